@@ -27,13 +27,13 @@ const folder = () => {
   return pages;
 };
 let address: Promise<string> | undefined;
-const open = opener(
-  async () => {
-    address ??= folder().then(served);
-    return process.env.BENCH_ADDRESS ?? address;
-  },
-  { viewport: { width: 1000, height: 800 } },
-);
+const serve = () => {
+  address ??= folder().then(served);
+  return address;
+};
+const screen = { viewport: { width: 1000, height: 800 } };
+const open = opener(async () => process.env.BENCH_ADDRESS ?? serve(), screen);
+const openRoom = opener(async () => `${await serve()}?room`, screen);
 
 const opening: Measure = async (tab, side, count) => {
   const times: number[] = [];
@@ -173,6 +173,27 @@ async function memory(): Promise<Figures> {
   return figures;
 }
 
+/** A room of three beside a chat of the same length. */
+async function rooms(): Promise<Figures> {
+  const figures: Figures = {};
+  for (const count of [200, 3000])
+    for (const [name, begin] of Object.entries({ chat: open, room: openRoom })) {
+      const tab = await begin();
+      figures[`${count} messages, ${name}, open, ms`] = await opening(tab, "bench", count);
+      const scrolling = () =>
+        tab.page.evaluate(async () => {
+          const list = document.querySelector("[role=log]")!;
+          for (let step = 0; step < 60; step++) {
+            list.scrollBy(0, -600);
+            await new Promise(requestAnimationFrame);
+          }
+        });
+      figures[`${count} messages, ${name}, 60 screens up, ms`] = await work(tab.cdp, scrolling);
+      await tab.page.close();
+    }
+  return figures;
+}
+
 async function size(): Promise<Figures> {
   return {
     "this page, KB gzipped (under 200)": scriptsOf(await folder()),
@@ -182,6 +203,7 @@ async function size(): Promise<Figures> {
 
 export const cases = [
   { name: "script", run: size },
+  { name: "a room and a chat", run: rooms },
   { name: "open, to the first frame with the last message in view", run: () => compared(open, opening, 2) },
   { name: "a streamed delta, main thread", run: () => compared(open, delta(100), 1.2) },
   { name: "a streamed delta behind 20,000 characters", run: () => compared(open, delta(20_000), 1.2) },

@@ -21,6 +21,8 @@ const store = createStore({ host });
 setStore(store);
 
 const look = { shape: "hex", color: "sky" } as const;
+/** Who speaks in turn, where the chat is to be a room. */
+const members = new URLSearchParams(location.search).has("room") ? ["甲", "乙", "丙"] : [];
 let chats = 0;
 let said = "";
 let field: HTMLElement | null = null;
@@ -30,13 +32,17 @@ const page: Bench = {
     const id = `chat-${++chats}`;
     const lines = messages.map(({ role, text, time }, index): ChatLine => {
       const common = { id: `line-${index}`, text, files: [], at: time };
-      return role === "user" ? { ...common, role } : { ...common, role: "bot" };
+      const speaker = members[index % members.length];
+      return role === "user" ? { ...common, role } : { ...common, role: "bot", ...(speaker && { speaker }) };
     });
     said = "";
     store.patch({
       link: { phase: "ready" },
       listed: true,
-      bots: [{ id, name: "助手", look }],
+      bots: [
+        { id, name: "助手", look, ...(members.length > 0 && { members, room: true }) },
+        ...members.map((member) => ({ id: member, name: member, look })),
+      ],
       selection: id,
       lines: { [id]: lines },
       loaded: { [id]: true },
