@@ -57,7 +57,7 @@ test.each<[Partial<Spot>, string, string]>([
   [{ media: "image", alt: "a".repeat(200) }, "image/png", "图片.png"],
   [{ media: "image", alt: "photo.JPG" }, "image/png", "photo.JPG"],
   [{ media: "image", alt: " ", title: "a/b: c" }, "image/jpeg", "a_b_ c.jpg"],
-  [{ media: "image", alt: "report\u202Egnp.exe" }, "", "reportgnp.exe"],
+  [{ media: "image", alt: "report\u202Egnp.exe" }, "", "reportgnp.exe.png"],
   [{ media: "image", alt: "two  gaps" }, "", "图片.png"],
   [{ media: "video" }, "video/quicktime", "视频.mov"],
   [{ media: "video" }, "video/x", "视频.mp4"],

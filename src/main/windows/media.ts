@@ -56,6 +56,8 @@ export function proposedName({ media, alt, title }: Pick<Spot, "media" | "alt" |
   const video = media === "video";
   const fits = called && called.length <= 120 && !/\s{2}/.test(called);
   const base = (fits && storableName(called)) || (video ? "视频" : "图片");
-  if (/\.[a-z\d]{2,5}$/i.test(base)) return base;
+  // Under any other ending, which the page chose, it would be opened as something else.
+  if (/\.(?:png|jpe?g|gif|webp|svg|bmp|avif|hei[cf]|ico|tiff?|mp4|m4v|mov|webm|ogv)$/i.test(base))
+    return base;
   return `${base}.${extensions.get(type) ?? (video ? "mp4" : "png")}`;
 }
