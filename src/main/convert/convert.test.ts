@@ -68,6 +68,7 @@ test.each([
   ["..", "文件"],
   ["???", "_"],
   ["a/b:c.txt", "b_c.txt"],
+  [`图.png${"\u00a0".repeat(80)}\u202e.command`, "图.png .command"],
   ["a".repeat(300), "a".repeat(160)],
   [`${"长".repeat(300)}.docx`, `${"长".repeat(83)}.docx`],
   ["😀".repeat(100), "😀".repeat(63)],

@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Clock } from "../../shared/clock.ts";
+import { storableName } from "../../shared/file-name.ts";
 import { fitting } from "../files/fitting.ts";
 
 const kept = 30 * 60_000;
@@ -11,7 +12,7 @@ const mostBytes = 255;
 
 /** Only a name, and one that every file system takes. */
 export function safeName(name: string): string {
-  const plain = name.slice(name.lastIndexOf("/") + 1).replace(/[\\:*?"<>|\0]+/g, "_");
+  const plain = storableName(name.slice(name.lastIndexOf("/") + 1));
   if (!plain || plain === "." || plain === "..") return "文件";
   return fitting(plain, mostBytes, longestName);
 }
