@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { BuyCard } from "../../app/model/cards.ts";
+import type { Locks } from "../../app/surroundings/locks.ts";
 import { allowPurchase, type Cloud, refusePurchase } from "./cloud.ts";
 
 const card = { item: "雨衣", maxTotal: 1000 } as BuyCard;
@@ -11,6 +12,7 @@ function cloudWith(...ids: string[]) {
   const session = async (path: string, { method = "GET" }: { method?: string } = {}) => {
     if (method === "GET") return { grants: ids.map(grant) };
     asked.push(`${method} ${path}`);
+    if (method === "POST") ids.push("new");
     return { ok: true, grant: grant("new") };
   };
   return { asked, cloud: { session } as unknown as Cloud };
@@ -24,4 +26,18 @@ test("a press of which nobody heard the answer allows no second purchase, and a 
   await refusePurchase(cloud, card, ["before"]);
   expect(asked).toEqual(["DELETE /session/vault/grants/unheard"]);
   expect(await allowPurchase(cloud, card, means, ["before", "unheard"])).toMatchObject({ id: "new" });
+});
+
+test("a card that is pressed in two windows allows one purchase", async () => {
+  const { cloud, asked } = cloudWith("before");
+  let last: Promise<unknown> = Promise.resolve();
+  const locks: Locks = {
+    request(_, run) {
+      last = last.then(run);
+      return last;
+    },
+  };
+  const press = () => allowPurchase(cloud, card, { bot: "main", card: "c1" }, ["before"], locks);
+  expect(await Promise.all([press(), press()])).toMatchObject([{ id: "new" }, { id: "new" }]);
+  expect(asked).toEqual(["POST /session/vault/grants"]);
 });

@@ -4,6 +4,7 @@ import { cloudService } from "../../../shared/defaults.ts";
 import { filled, many, needing, record, shape, text } from "../../../shared/read.ts";
 import type { BuyCard, SecureCard } from "../../app/model/cards.ts";
 import { makeOnce, type OnceOnly } from "../../app/see-through.ts";
+import { alone, pageLocks } from "../../app/surroundings/locks.ts";
 
 export type Cloud = Pick<Host, "session">;
 
@@ -53,30 +54,32 @@ export type Purchase = Pick<Grant, "id" | "cardLabel">;
 
 /**
  * Lets a routine buy once; fails with the reason when it may not. Where nobody knows what an earlier press has done,
- * what holds now and didn't `before` is the answer to that.
+ * what holds now and didn't `before` is the answer to that. The same card may be pressed in several windows.
  */
-export async function allowPurchase(
+export const allowPurchase = (
   cloud: Cloud,
   card: BuyCard,
   means: { bot: string; card: string; contact?: string },
   before: readonly string[],
-): Promise<Purchase> {
-  const { routine, item, url, price, maxTotal, currency, until } = card;
-  const made = async () => (await purchasesOf(cloud, card)).find(({ id }) => !before.includes(id));
-  const earlier = await made();
-  if (earlier) return earlier;
-  const terms = { routine, item, url, price, maxTotal, currency, until };
-  const body = { ...terms, bot: means.bot, card: means.card, ...filled({ contact: means.contact }) };
-  const make = async (door: OnceOnly): Promise<Purchase> => {
-    const { ok, grant, reason } = record(
-      await door.session("/session/vault/grants", { method: "POST", body }),
-    );
-    const { id, cardLabel } = record(grant);
-    if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
-    return { id: text(id), cardLabel: text(cardLabel) };
-  };
-  return makeOnce({ host: cloud }, make, made);
-}
+  locks = pageLocks,
+): Promise<Purchase> =>
+  alone(locks, `halvex.buy ${card.item}`, async () => {
+    const { routine, item, url, price, maxTotal, currency, until } = card;
+    const made = async () => (await purchasesOf(cloud, card)).find(({ id }) => !before.includes(id));
+    const earlier = await made();
+    if (earlier) return earlier;
+    const terms = { routine, item, url, price, maxTotal, currency, until };
+    const body = { ...terms, bot: means.bot, card: means.card, ...filled({ contact: means.contact }) };
+    const make = async (door: OnceOnly): Promise<Purchase> => {
+      const { ok, grant, reason } = record(
+        await door.session("/session/vault/grants", { method: "POST", body }),
+      );
+      const { id, cardLabel } = record(grant);
+      if (ok !== true || !text(id)) throw new Error(text(reason) || "没设成");
+      return { id: text(id), cardLabel: text(cardLabel) };
+    };
+    return makeOnce({ host: cloud }, make, made);
+  });
 
 /** Takes back what was allowed for the card since. */
 export async function refusePurchase(cloud: Cloud, card: BuyCard, before: readonly string[]): Promise<void> {
