@@ -123,15 +123,19 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
         if (run !== thisRun) continue;
         for (const [chat, items] of Object.entries(left)) {
           const known = noncesIn(before, chat);
-          // What goes out within a moment needs no place here before the transcript has it.
-          const waits = ({ nonce, line }: Raw) => {
+          // What goes out within a moment needs no place here before the transcript has it, unless its card could be
+          // answered here once more.
+          const waits = ({ nonce, line, answers }: Raw) => {
             const { state } = record(record(line).send);
-            return state === "queued" || (state === "sending" && known.includes(string(nonce)));
+            return (
+              state === "queued" ||
+              (state === "sending" && (answers !== undefined || known.includes(string(nonce))))
+            );
           };
           const waiting = records(items)
             .filter(waits)
-            .flatMap((item) => itemOf(item, clock.now(), true));
-          if (waiting.length > 0) now.set(chat, [...(now.get(chat) ?? []), ...waiting.map(asElsewhere)]);
+            .flatMap((item) => elsewhere(item, clock.now()));
+          if (waiting.length > 0) now.set(chat, [...(now.get(chat) ?? []), ...waiting]);
         }
       }
       around = now;
@@ -195,10 +199,16 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
 }
 
 /** Only its own window can take back what waits there. */
-const asElsewhere = (item: OutboxItem): OutboxItem => ({
-  ...item,
-  line: { ...item.line, ...(item.line.send && { send: { ...item.line.send, state: "sending" } }) },
-});
+function elsewhere(raw: Raw, now: number): OutboxItem[] {
+  const { since, offlineAt } = record(record(raw.line).send);
+  const written = number(offlineAt);
+  const send = {
+    state: "sending" as const,
+    since: number(since) ?? now,
+    ...(written !== undefined && { offlineAt: written }),
+  };
+  return itemOf(raw, now, true).map((item) => ({ ...item, line: { ...item.line, send } }));
+}
 
 const chatsOf = (raw: Raw, now: number, runsOn = false): Map<string, OutboxItem[]> =>
   new Map(

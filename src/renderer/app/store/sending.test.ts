@@ -528,6 +528,19 @@ test("an attempt under way when the person says stop is the last", async () => {
   expect([note("一")?.state, asked("chat.send").length]).toEqual(["failed", 1]);
 });
 
+test("an answer that is slow on its way answers its question in every window", async () => {
+  const storage = memoryStorage();
+  const slow = { "chat.send": () => new Promise(() => {}) };
+  const { store, enter, pass } = await begin({ storage, answers: slow });
+  const side = await enter({ quiet: true });
+  void store.send("main", "说一句");
+  void store.answer("main", "删掉", { answers: "question" });
+  await pass(1000);
+  expect(side.last(1)).toMatchObject([{ text: "删掉", send: { state: "sending" } }]);
+  expect(side.note("说一句")).toBeUndefined();
+  expect(side.note("删掉")).not.toHaveProperty("offlineAt");
+});
+
 test("what a window leaves unsent another one shows, and sends when told to", async () => {
   const storage = memoryStorage();
   const { store, close, enter, setLink, pass, arrived, asked } = await begin({ storage, answers: uploads() });
