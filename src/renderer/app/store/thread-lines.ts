@@ -13,7 +13,7 @@ import { keptLine } from "./outbox.ts";
 import { keepUnsent, loadUnsent } from "./saved.ts";
 import type { ThreadInfo } from "./state.ts";
 
-const page = { limit: 200, maxChars: 20_000, toolResultMaxChars: 2000 };
+const page = { limit: 200, maxChars: 20_000 };
 /** A thread opens with something to read. */
 const enough = { lines: 4, pages: 5 };
 

@@ -169,6 +169,17 @@ test("emojis in a thread belong to its own messages, and may be all that a Bot a
   expect(summaries(reactionKey(key, last("user").id))).toMatchObject([{ emoji: "👍" }]);
 });
 
+test("a thread shows each card that a chat does", async () => {
+  const { store, state, answers, pass } = await begin();
+  answers["chat.history"] = (params, real) => real({ ...params, sessionKey: "agent:gallery:main" });
+  const cardsIn = (lines: readonly ChatLine[] = []) =>
+    new Set(lines.map((line) => (line.role === "card" ? line.card.kind : line.role)));
+  await store.load("gallery");
+  await store.openThread("agent:gallery:subagent:1");
+  await pass(1000);
+  expect(cardsIn(state().threadLines["agent:gallery:subagent:1"])).toEqual(cardsIn(state().lines.gallery));
+});
+
 test("a background task is followed, and what did not reach it stays to be read", async () => {
   const { store, state, answers, world, pass } = await begin();
   await world.request("chat.send", { sessionKey: main, message: "后台查一下", idempotencyKey: "1" });
