@@ -12,6 +12,7 @@ const unknown = {
   threads: {},
   threadNews: {},
   missed: {},
+  unanswered: {},
 };
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */

@@ -13,6 +13,7 @@ const quiet: ToldState = {
   threadNews: {},
   missed: {},
   returned: {},
+  unanswered: {},
 };
 const user = (text: string, state?: "failed" | "queued"): ChatLine => ({
   id: text,

@@ -20,6 +20,7 @@ export interface ToldState {
   threadNews: PerChat<string>;
   missed: PerChat<string>;
   returned: PerChat<string>;
+  unanswered: PerChat<string>;
 }
 
 /** A message did not go out, nobody allowed something in time, or an answer did not come about. */
@@ -71,6 +72,7 @@ export function tellingOf(state: ToldState, chat: string, approvals: readonly Ap
   const failure = failures[chat];
   const ended = settled[chat];
   const late = missed[chat];
+  const silence = state.unanswered[chat];
   return {
     waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals),
     unread: unread(lines[chat], seen[chat]) + news.length,
@@ -82,10 +84,13 @@ export function tellingOf(state: ToldState, chat: string, approvals: readonly Ap
       ? { why: "unsent", text: unsent }
       : late !== undefined
         ? { why: "missed", text: late }
-        : failure && { why: "failed", text: reasonOf(failure.raw, failure.reason) },
+        : silence !== undefined
+          ? { why: "failed", text: silence }
+          : failure && { why: "failed", text: reasonOf(failure.raw, failure.reason) },
     alarming:
       unsent !== "" ||
       late !== undefined ||
+      silence !== undefined ||
       (failure !== undefined && ended?.ok === false && ended.at > (visits[chat] ?? 0)),
   };
 }

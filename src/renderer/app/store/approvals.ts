@@ -10,7 +10,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { covers } from "../model/turn-scope.ts";
 import type { Approvals } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { tellLater } from "./told.ts";
+import { tellAway } from "./told.ts";
 
 /** The gateway asks; any other card comes from this Mac. */
 const ofGateway = ({ exec, plugin }: Approval): boolean => exec === true || plugin !== undefined;
@@ -152,10 +152,8 @@ export function createApprovals(store: Core & Approvals): Approvals {
       if (clock.now() < expiresAt) return;
       // The same for all windows: it is one entry.
       store.trail(card, "missed", expiresAt);
-      const { selection } = store.snapshot();
       const owner = store.ownerOf(sessionKey);
-      const seen = owner === selection && store.view.focused();
-      if (owner !== undefined && !seen && !store.quiet) tellLater(store, "missed", owner, deedOf(card));
+      if (owner !== undefined) tellAway(store, "missed", owner, deedOf(card));
     },
 
     trail(card, outcome, at = clock.now()) {

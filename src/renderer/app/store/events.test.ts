@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import { newTurn } from "../model/live.ts";
+import { tellingOf } from "../model/telling.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { simulate } from "./testing.ts";
 
@@ -87,6 +88,11 @@ test("what a member's run comes to is the room's", async () => {
   store.handle("chat", { ...failed, errorMessage: "insufficient_quota" });
   expect(state().faults["room:gweekly"]).toMatch(/没有回答。这周的积分用完了。$/);
   expect(state().failures).toEqual({});
+  // Nobody was there.
+  const told = () => tellingOf(state(), "room:gweekly").stuck;
+  expect(told()).toMatchObject({ why: "failed", text: state().faults["room:gweekly"] });
+  store.select("room:gweekly");
+  expect(told()).toBeUndefined();
 });
 
 test("in a room a Bot's line shows its new reactions, the person's line those of every member", async () => {

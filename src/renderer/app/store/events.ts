@@ -17,6 +17,7 @@ import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from 
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom } from "./runs.ts";
+import { tellAway } from "./told.ts";
 
 type Seat = NonNullable<ReturnType<typeof parseRoomKey>>;
 
@@ -112,7 +113,9 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
         const error = faultOf(data);
         const reason = reasonOf(error).replace(/。?$/, "。");
         const again = classifyFault(error).actions.includes("retry") ? "可以 @ 一下再说一次。" : "";
-        store.fault(chat, who ? `${who}没有回答。${reason}${again}` : reason);
+        const told = who ? `${who}没有回答。${reason}${again}` : reason;
+        store.fault(chat, told);
+        tellAway(store, "unanswered", chat, told);
       }
     }
   }

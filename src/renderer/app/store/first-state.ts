@@ -31,6 +31,7 @@ export const unheard = {
   awaited: {},
   missed: {},
   returned: {},
+  unanswered: {},
   visits: {},
   thread: undefined,
   threadAt: undefined,

@@ -27,7 +27,7 @@ import {
 } from "./post.ts";
 import { followReply } from "./replies.ts";
 import { type Address, createRounds } from "./rounds.ts";
-import { tellLater } from "./told.ts";
+import { tellAway } from "./told.ts";
 
 const everyone = "@所有人";
 /** So long a message waits for a member that can't be read. */
@@ -198,9 +198,7 @@ export function createRoomSending(
     rounds.forget(chat, nonce);
     redraw(store, chat, nonce);
     if (attachments.length > 0) store.seed(chat, attachments);
-    const isSeen = store.snapshot().selection === chat && store.view.focused();
-    if (!isSeen && !store.quiet)
-      tellLater(store, "returned", chat, cut(joined(all) || line.files.join("、"), longestTold));
+    tellAway(store, "returned", chat, cut(joined(all) || line.files.join("、"), longestTold));
   }
 
   /** What nobody gets comes back into the draft. */

@@ -23,6 +23,7 @@ import { wakeLink } from "./link-ready.ts";
 import type { OutboxItem } from "./ops.ts";
 import { change, hopeless, paragraphs, post } from "./post.ts";
 import { followReply } from "./replies.ts";
+import { tellAway } from "./told.ts";
 
 const mostHandOvers = 3;
 const mostAttempts = 3;
@@ -317,17 +318,22 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     else await tellAll(message, calls);
   }
 
+  function complain(chat: string, text: string): void {
+    store.fault(chat, text);
+    tellAway(store, "unanswered", chat, text);
+  }
+
   /** A member that says nothing has read the message and passed, unless its gateway was started anew meanwhile. */
   async function tellBrokenOff(chat: string, member: string): Promise<void> {
     const { messages } = await askHistory(store, roomKey(member, gidOf(chat)), { limit: 5 });
     if (messages && !atWork(chat, member) && failureOf(messages) === "keep")
-      store.fault(chat, `${store.names()[member] ?? member}回到一半断了，可以 @ 一下再说一次`);
+      complain(chat, `${store.names()[member] ?? member}回到一半断了，可以 @ 一下再说一次`);
   }
 
   function tellUnasked({ chat }: Going, asks: readonly Ask[]): void {
     const names = store.names();
     const unasked = [...new Set(asks.map(({ member }) => names[member] ?? member))];
-    if (unasked.length > 0) store.fault(chat, `${unasked.join("、")}还没收到这条消息，可以 @ 一下再说一次`);
+    if (unasked.length > 0) complain(chat, `${unasked.join("、")}还没收到这条消息，可以 @ 一下再说一次`);
   }
 
   return {

@@ -70,6 +70,7 @@ export const tables = [
   "awaited",
   "missed",
   "returned",
+  "unanswered",
   "visits",
 ] as const satisfies (keyof StoreState)[];
 
@@ -114,6 +115,8 @@ export interface StoreState {
   missed: PerChat<string>;
   /** What did not go out to a room and came back into its draft, until the person comes there. */
   returned: PerChat<string>;
+  /** Why somebody in a room did not answer, until the person comes there. */
+  unanswered: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */
   thread?: string;
   threadAt?: string;

@@ -412,10 +412,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     seeThread() {
       const { thread, threadAt, selection } = store.snapshot();
-      if (selection !== undefined) {
-        tellLater(store, "missed", selection);
-        tellLater(store, "returned", selection);
-      }
+      if (selection !== undefined)
+        for (const table of ["missed", "returned", "unanswered"] as const) tellLater(store, table, selection);
       if (thread !== undefined && threadAt === selection) tellLater(store, "threadNews", thread);
     },
 

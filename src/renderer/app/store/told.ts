@@ -9,6 +9,7 @@ const prefixes = {
   awaited: "halvex.awaited.",
   missed: "halvex.missed.",
   returned: "halvex.returned.",
+  unanswered: "halvex.unanswered.",
 } as const;
 
 type Table = keyof typeof prefixes;
@@ -28,6 +29,7 @@ export const loadTold = (storage: Storage): Told => ({
   awaited: tableIn(storage, "awaited"),
   missed: tableIn(storage, "missed"),
   returned: tableIn(storage, "returned"),
+  unanswered: tableIn(storage, "unanswered"),
 });
 
 /** What another window has changed of it by writing that key. */
@@ -48,6 +50,12 @@ export function tellLater(
   patch({ [table]: words === undefined ? others : { ...others, [key]: words } });
   if (words === undefined) storage.removeItem(prefixes[table] + key);
   else write(storage, prefixes[table] + key, JSON.stringify(words));
+}
+
+/** Tells it unless the person sees it come: they look at that chat. */
+export function tellAway(core: Core, table: Table, chat: string, words: string): void {
+  const seen = core.snapshot().selection === chat && core.view.focused();
+  if (!seen && !core.quiet) tellLater(core, table, chat, words);
 }
 
 /** The gateway was left. */

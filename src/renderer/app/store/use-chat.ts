@@ -16,6 +16,7 @@ const perChat = [
   "failures",
   "missed",
   "returned",
+  "unanswered",
 ] as const;
 
 type Table = Readonly<Record<string, unknown>>;

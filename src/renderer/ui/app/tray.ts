@@ -58,6 +58,7 @@ const told = [
   "threadNews",
   "missed",
   "returned",
+  "unanswered",
 ] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */

@@ -79,8 +79,20 @@ type Folded = Pick<Signs, "waits" | "unread" | "stuck">;
 export function useFolded(members: readonly Bot[]): Folded {
   const last = useRef<{ of: readonly unknown[]; signs: Folded }>(undefined);
   const [signs] = useStore((state, store) => {
-    const { lines, seen, approvals, selection, failures, threadNews, missed, returned } = state;
-    const of = [members, lines, seen, approvals, selection, failures, threadNews, missed, returned];
+    const { lines, seen, approvals, selection, failures, threadNews, missed } = state;
+    const { returned, unanswered } = state;
+    const of = [
+      members,
+      lines,
+      seen,
+      approvals,
+      selection,
+      failures,
+      threadNews,
+      missed,
+      returned,
+      unanswered,
+    ];
     if (!last.current || of.some((one, at) => one !== last.current?.of[at])) {
       const all = members.map(({ id }) => signsOf(state, id, tellingIn(state, store, id)));
       last.current = {
