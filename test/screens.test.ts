@@ -79,7 +79,14 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   // The mail field, in the middle of a picture of 1280 by 800.
   const { x, y, width, height } = await restingPlace(picture);
   const scale = Math.min(width / 1280, height / 800);
-  await page.mouse.click(x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale);
+  const mail = [x + width / 2 + (200 - 640) * scale, y + height / 2 + (216 - 400) * scale] as const;
+  // A picture that was overtaken by the next has no size.
+  await picture.evaluate(async (image: HTMLImageElement, [clientX, clientY]) => {
+    const overtaken = new Promise((done) => image.addEventListener("error", done, { once: true }));
+    image.src = "blob:";
+    await overtaken;
+    image.dispatchEvent(new MouseEvent("click", { bubbles: true, clientX, clientY }));
+  }, mail);
   const drawn = () =>
     field.evaluate((input) => getComputedStyle(input).getPropertyValue("-webkit-text-security"));
   for (const [text, key, letters] of [

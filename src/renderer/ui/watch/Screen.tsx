@@ -35,7 +35,9 @@ export function Screen({ session, bot, busy, onPressed, onRetry }: ScreenProps) 
     if (!steers) return;
     if (nativeEvent instanceof PointerEvent && nativeEvent.pointerType === "mouse") onPressed();
     const box = currentTarget.getBoundingClientRect();
-    const picture = { width: currentTarget.naturalWidth, height: currentTarget.naturalHeight };
+    // A picture that was overtaken by the next has no size.
+    const { naturalWidth: width, naturalHeight: height } = currentTarget;
+    const picture = session.snapshot().css ?? { width, height };
     const point = contentPoint({ x: clientX, y: clientY }, box, picture);
     if (!point) return;
     setRipple((last) => ({ x: clientX - box.x, y: clientY - box.y, count: (last?.count ?? 0) + 1 }));
