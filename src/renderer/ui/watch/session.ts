@@ -5,6 +5,7 @@ import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { isSecretField } from "../../../shared/secret-field.ts";
+import { wentUnheard } from "../../../shared/unheard.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import type { Size } from "../kit/size.ts";
@@ -103,7 +104,7 @@ const settles = 500;
 const pause = 600;
 
 const cannot = "现在填不进去，写的先留在这里。能操作了再按一次回车";
-const brokeOff = "刚才断了一下，没填进去的都在这里。看一眼，没错就再按一次回车";
+const brokeOff = "刚才断了一下，这里的不一定填进去了。看一眼画面，没错就再按一次回车";
 const unplaced = "刚才点的没送到。先点一下这些字要填的地方";
 
 const first: WatchState = {
@@ -307,11 +308,13 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       if (known !== failures) return false;
       const body = { inputs: [what], ...(tab && { targetId: tab }) };
       const moved = done.kind === "type" && hasMoved(from, hidden);
+      let unheard = false;
       const { error } = moved
-        ? { error: "moved" }
-        : await request("POST", "/operator/input", body, { operatorInput: true }).catch((error: unknown) => ({
-            error: messageOf(error),
-          }));
+        ? { error: astray(from) }
+        : await request("POST", "/operator/input", body, { operatorInput: true }).catch((error: unknown) => {
+            unheard = done.kind === "type" && wentUnheard(error);
+            return { error: messageOf(error) };
+          });
       if (typeof error !== "string") {
         pending.shift();
         set({ problem: "" });
@@ -324,7 +327,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
         state = { ...state, steps: before.steps };
         note();
       }
-      set({ problem: moved ? astray(from) : plainReason(error) });
+      set({ problem: moved ? error : unheard ? brokeOff : plainReason(error) });
       takeBack();
       await look();
       if (state.control === "other") set({ problem: "" }); // the screen says so
