@@ -84,7 +84,10 @@ test("what a member's run comes to is the room's", async () => {
   store.handle("chat", failed);
   store.handle("chat", failed);
   expect(replied).toBe(1);
-  expect(state().faults["room:gweekly"]).toMatch(/^\S+没有回答。等了太久没有回应。.*可以 @ 一下再说一次。$/);
+  store.handle("chat", { ...failed, sessionKey: "agent:digest:group-gweekly" });
+  expect(state().faults["room:gweekly"]).toMatch(
+    /^阿衡、小满没有回答。等了太久没有回应。.*可以 @ 一下再说一次。$/,
+  );
   store.handle("chat", { ...failed, errorMessage: "insufficient_quota" });
   expect(state().faults["room:gweekly"]).toMatch(/没有回答。这周的积分用完了。$/);
   expect(state().failures).toEqual({});

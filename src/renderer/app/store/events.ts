@@ -109,11 +109,16 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       // Asked from another window or device.
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") {
-        const who = store.snapshot().bots.find(({ id }) => id === member)?.name;
+        const { bots, faults } = store.snapshot();
+        const who = bots.find(({ id }) => id === member)?.name;
         const error = faultOf(data);
         const reason = reasonOf(error).replace(/。?$/, "。");
         const again = classifyFault(error).actions.includes("retry") ? "可以 @ 一下再说一次。" : "";
-        const told = who ? `${who}没有回答。${reason}${again}` : reason;
+        const why = `没有回答。${reason}${again}`;
+        // Often it is the same with all of them.
+        const before = faults[chat] ?? "";
+        const others = before.endsWith(why) ? before.slice(0, -why.length).split("、") : [];
+        const told = who ? [...new Set([...others, who])].join("、") + why : reason;
         store.fault(chat, told);
         tellAway(store, "unanswered", chat, told);
       }
