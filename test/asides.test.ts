@@ -182,6 +182,7 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   const toEnd = () =>
     log.evaluate((list) => Math.round(list.scrollHeight - list.scrollTop - list.clientHeight));
   await expect.poll(toEnd).toBe(0);
+  expect(await log.locator("time").count()).toBe(1);
   await page.setViewportSize({ width: 1300, height: 500 });
   await expect.poll(() => log.evaluate((list) => list.clientHeight)).toBeLessThan(400);
   await expect.poll(toEnd).toBe(0);

@@ -6,6 +6,7 @@ import { isMessage } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
 import { LineView } from "../cards/LineView.tsx";
+import { Stamp } from "../chat/Stamp.tsx";
 import type { Row } from "../chat/useRows.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { type PageAccess, PageOf, usePage } from "../kit/page.ts";
@@ -56,16 +57,7 @@ export function ThreadLines({ rows, task, content, children, ...place }: ThreadL
     <PageOf value={useThreadPage(place.threadKey)}>
       {brief?.line.role === "user" && <Brief text={brief.line.text} />}
       <div ref={content}>
-        {rows.map((row, index) =>
-          row === brief ? null : (
-            <Line
-              key={row.key}
-              row={row}
-              gap={index === 0 ? 0 : rows[index - 1]!.line.role === row.line.role ? 4 : 14}
-              {...place}
-            />
-          ),
-        )}
+        {rows.map((row) => (row === brief ? null : <Line key={row.key} row={row} {...place} />))}
         {children}
       </div>
     </PageOf>
@@ -74,55 +66,57 @@ export function ThreadLines({ rows, task, content, children, ...place }: ThreadL
 
 interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry"> {
   row: Row;
-  gap: number;
 }
 
-const Line = memo(function Line({ row, gap, threadKey, bot, answer, onEntry }: LineProps) {
+const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LineProps) {
   const store = useOps();
   const { follow } = usePage();
-  const { line, key, open = false } = row;
+  const { line, key, gap, stamp, open = false } = row;
   const reply = (words: string) => answer.current?.quote(words);
   return (
-    <article
-      className={styles.line}
-      data-row={key}
-      data-line={isMessage(line) ? line.id : undefined}
-      data-side={line.role === "user" ? "user" : "bot"}
-      aria-label={line.role === "user" ? "你" : "Bot"}
-      style={{ marginTop: gap }}
-    >
-      <WordsOf value={homeOfLine(threadKey, line)}>
-        <LineView
-          line={line}
-          place={{
-            chat: threadKey,
-            bot,
-            live: open,
-            answer: row.answer,
-            over: row.over,
-            told: true,
-            message: (line) =>
-              line.role === "user" ? (
-                <Mine threadKey={threadKey} line={line} onReply={reply} />
-              ) : (
-                <Said threadKey={threadKey} line={line} onReply={reply} />
-              ),
-            task: (line) => <ThreadCard line={line} bot={bot} />,
-            send(text) {
-              answer.current?.goOn();
-              return store.sendThread(threadKey, text, line.id);
-            },
-            quote: (text) => answer.current?.quote(text),
-            write: (text) => answer.current?.write(text),
-            openEntry: (index) =>
-              line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, index),
-            openBot: (id) => follow(`halvexbot://bot?id=${id}`),
-            watch: () => store.watch(bot),
-            publish: store.publishTemplate,
-          }}
-        />
-      </WordsOf>
-    </article>
+    <>
+      {stamp !== undefined && <Stamp at={stamp} />}
+      <article
+        className={styles.line}
+        data-row={key}
+        data-line={isMessage(line) ? line.id : undefined}
+        data-side={line.role === "user" ? "user" : "bot"}
+        aria-label={line.role === "user" ? "你" : "Bot"}
+        style={{ marginTop: gap }}
+      >
+        <WordsOf value={homeOfLine(threadKey, line)}>
+          <LineView
+            line={line}
+            place={{
+              chat: threadKey,
+              bot,
+              live: open,
+              answer: row.answer,
+              over: row.over,
+              told: true,
+              message: (line) =>
+                line.role === "user" ? (
+                  <Mine threadKey={threadKey} line={line} onReply={reply} />
+                ) : (
+                  <Said threadKey={threadKey} line={line} onReply={reply} />
+                ),
+              task: (line) => <ThreadCard line={line} bot={bot} />,
+              send(text) {
+                answer.current?.goOn();
+                return store.sendThread(threadKey, text, line.id);
+              },
+              quote: (text) => answer.current?.quote(text),
+              write: (text) => answer.current?.write(text),
+              openEntry: (index) =>
+                line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, index),
+              openBot: (id) => follow(`halvexbot://bot?id=${id}`),
+              watch: () => store.watch(bot),
+              publish: store.publishTemplate,
+            }}
+          />
+        </WordsOf>
+      </article>
+    </>
   );
 });
 
