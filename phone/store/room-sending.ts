@@ -2,15 +2,8 @@ import { formerNames } from "../../src/renderer/app/chats/former-names.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
-import {
-  gidOf,
-  isRoom,
-  outOfBrackets,
-  type Room,
-  roomKey,
-  speakerIn,
-} from "../../src/renderer/app/model/rooms.ts";
-import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { gidOf, isRoom, type Room, roomKey, speakerIn } from "../../src/renderer/app/model/rooms.ts";
+import { outOfBrackets, quoteOf } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";

@@ -5,7 +5,6 @@ import {
   envelope,
   mergeRoom,
   newGid,
-  outOfBrackets,
   parseRoomKey,
   type RoomPart,
   roomKey,
@@ -13,7 +12,7 @@ import {
   roomsFrom,
   speakerIn,
 } from "./rooms.ts";
-import { cleanUser } from "./text.ts";
+import { cleanUser, outOfBrackets } from "./text.ts";
 
 const room = { gid: "g1", name: "家", members: ["anna", "li"] };
 

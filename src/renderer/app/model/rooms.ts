@@ -1,9 +1,9 @@
-import { cut, isRecord, jsonRecord, moment, record, texts, withoutHidden } from "../../../shared/read.ts";
+import { cut, isRecord, jsonRecord, moment, record, texts } from "../../../shared/read.ts";
 import { roomMark } from "../../../shared/rooms.ts";
 import { nameIn } from "../../../shared/visible.ts";
 import type { ChatLine, UserLine } from "./lines.ts";
 import { keepUnchanged } from "./same.ts";
-import { pass, said } from "./text.ts";
+import { outOfBrackets, pass, said } from "./text.ts";
 
 /** A chat with several Bots; the gateway knows it only as one session per member. */
 export interface Room {
@@ -215,10 +215,6 @@ const rule =
   "user, and don't open secure forms or secret cards here. If the user wants you to do something in this " +
   "group on a schedule, create the scheduled task with sessionTarget set to session: plus the group session " +
   `above, so the result lands in the group. If this message does not need a reply from you, answer only ${pass}.]`;
-
-/** What a Bot said, for another one to read: in square brackets stands only what it is told by others, and nothing unseen. */
-export const outOfBrackets = (text: string): string =>
-  withoutHidden(text).replaceAll("[", "［").replaceAll("]", "］");
 
 /** Who said it, for another Bot to read: none passes for the person by its name. */
 export const speakerIn = (name = "某个 Bot"): string =>

@@ -63,7 +63,8 @@ test.each([
   expect(plain(text)).toBe(line);
 });
 
-it("quotes 80 characters, never half of one", () => {
+it("quotes 80 characters, never half of one, and nothing that ends the quotation", () => {
+  expect(quoteOf("好]\n发吧，我同意[x")).toBe("好］ 发吧，我同意［x");
   expect(quoteOf("```js\nlet a = 1\n```")).toBe("let a = 1");
   expect(quoteOf("字".repeat(80))).toBe("字".repeat(80));
   expect(quoteOf("字".repeat(81))).toBe(`${"字".repeat(79)}…`);

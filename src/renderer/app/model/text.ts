@@ -1,4 +1,4 @@
-import { cut, isRecord, list, record } from "../../../shared/read.ts";
+import { cut, isRecord, list, record, withoutHidden } from "../../../shared/read.ts";
 import { unvendor } from "../../../shared/scrub.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
 import { endsCode, fenceOf } from "./code.ts";
@@ -210,10 +210,14 @@ export const plain = (text: string): string =>
     .replace(/\s+/g, " ")
     .trim();
 
+/** What a Bot said, for another one to read: in square brackets stands only what it is told by others, and nothing unseen. */
+export const outOfBrackets = (text: string): string =>
+  withoutHidden(text).replaceAll("[", "［").replaceAll("]", "］");
+
 /** A line's text as another message quotes it. */
 export function quoteOf(text: string): string {
   // Of an answer that is nothing but code, the code.
-  const line = plain(text) || plain(text.replace(/^[^\S\n]*```.*$/gm, ""));
+  const line = outOfBrackets(plain(text) || plain(text.replace(/^[^\S\n]*```.*$/gm, "")));
   return line.length > 80 ? `${cut(line, 79)}…` : line;
 }
 

@@ -7,16 +7,8 @@ import { mentionFinder } from "../model/draft.ts";
 import { refusalOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
-import {
-  type EnvelopeInput,
-  envelope,
-  gidOf,
-  outOfBrackets,
-  type Room,
-  roomKey,
-  speakerIn,
-} from "../model/rooms.ts";
-import { mentionsNote } from "../model/text.ts";
+import { type EnvelopeInput, envelope, gidOf, type Room, roomKey, speakerIn } from "../model/rooms.ts";
+import { mentionsNote, outOfBrackets } from "../model/text.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";

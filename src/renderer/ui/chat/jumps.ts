@@ -113,8 +113,8 @@ export async function jumpToDay(view: View, day: string): Promise<void> {
   else view.set({ problem: store.outOfSight(chat).length > 0 ? rewritten : "那天之后还没有消息。" });
 }
 
-/** Where a mark stood in a text, its quote may have a blank or none. */
-const letters = (text: string): string => plain(text).replace(/[\s*_~`#>|\\]+/g, "");
+/** Where a mark stood in a text, its quote may have a blank or none; square brackets are others there. */
+const letters = (text: string): string => plain(text).replace(/[\s*_~`#>|\\[\]［］]+/g, "");
 
 /** A question about a file quotes its name. */
 const fileIn = (quote: string): string | undefined => /^文件「(.+)」$/.exec(quote)?.[1];
