@@ -91,6 +91,8 @@ export interface News {
   arranged: undefined;
   /** A reply to the person has ended, in a chat or in one of its threads. */
   ended: { chat: string; thread?: string; fault: string };
+  /** What the person said there did not go out, and won't by itself. */
+  unsent: { chat: string };
   /** A thread's reply counts as over, although nothing told of its end. */
   lapsed: { key: string };
 }
@@ -113,6 +115,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     returned: [],
     arranged: [],
     ended: [],
+    unsent: [],
     lapsed: [],
   };
   const surroundings = {

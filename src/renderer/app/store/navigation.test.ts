@@ -54,6 +54,23 @@ test("a Bot that is hidden while the person waits for its answer comes back with
   expect(state().prefs.hidden).toEqual([]);
 });
 
+test("a chat that is hidden with a message on its way comes back with it where nobody takes it", async () => {
+  const { store, state, pass, setLink, answers } = await begin();
+  await setLink({ phase: "offline" });
+  for (const chat of ["digest", "room:gweekly"]) {
+    void store.send(chat, "周五交表");
+    store.hide(chat);
+  }
+  answers["chat.send"] = () => {
+    throw new Error("forbidden");
+  };
+  await pass(1000);
+  expect(state().prefs.hidden).toHaveLength(2);
+  await setLink({ phase: "ready" });
+  await pass(10_000);
+  expect(state().prefs.hidden).toEqual([]);
+});
+
 test("a line far back is paged to", async () => {
   const { store, world, open, pass } = await begin();
   const say = (text: string) =>

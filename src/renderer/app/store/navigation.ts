@@ -3,6 +3,7 @@ import type { ChatLine } from "../model/lines.ts";
 import { isMessage } from "../model/written.ts";
 import type { Arranging, History, Navigation, Rooms, Sync, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
+import { isOpen } from "./outbox.ts";
 
 const loading = { every: 150, times: 40 };
 const mostStrides = 10;
@@ -29,11 +30,14 @@ export function createNavigation(
     asked.set(chat, at);
     if (at > before) bringBack(chat);
   });
-  /** Bots that were hidden while the person waited for their answer. */
+  /** Chats that were hidden while the person waited for an answer, or for their words to get there. */
   const awaited = new Set<string>();
   store.on("ended", ({ chat, thread }) => {
     const waited = awaited.delete(chat);
     if (!store.quiet && (waited || thread !== undefined)) bringBack(chat);
+  });
+  store.on("unsent", ({ chat }) => {
+    if (awaited.delete(chat) && !store.quiet) bringBack(chat);
   });
 
   // Who has gone elsewhere since, or begun to write, stays there.
@@ -105,7 +109,8 @@ export function createNavigation(
       if (hidden.includes(bot)) return;
       asked.set(bot, askedAt(bot));
       const last = store.snapshot().lines[bot]?.findLast(isMessage);
-      if (isBusy(store, bot) && last?.role === "user") awaited.add(bot);
+      const waits = isBusy(store, bot) && last?.role === "user";
+      if (waits || store.work.outbox.of(bot).some(isOpen)) awaited.add(bot);
       const now = [...hidden, bot];
       store.setPrefs({ hidden: now, pins: store.pinned().filter((pin) => pin !== bot) });
       const next = selection === bot && bots.find(({ id }) => !now.includes(id));

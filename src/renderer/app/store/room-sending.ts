@@ -198,6 +198,7 @@ export function createRoomSending(
     rounds.forget(chat, nonce);
     redraw(store, chat, nonce);
     if (attachments.length > 0) store.seed(chat, attachments);
+    store.tell("unsent", { chat });
     tellAway(store, "returned", chat, cut(joined(all) || line.files.join("、"), longestTold));
   }
 

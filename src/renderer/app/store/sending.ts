@@ -96,6 +96,7 @@ export function createSending(
   function giveUp(id: string, nonce: string, error: string): void {
     stopRetry(nonce);
     rest(id, nonce, { state: "failed", since: clock.now(), error });
+    store.tell("unsent", { chat: id });
   }
 
   /** Without a link a message waits for it; once the gateway is left for another one, for the person. */
