@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { failureOf, historyOf, parseHistory } from "./history.ts";
+import { askOf, failureOf, historyOf, parseHistory } from "./history.ts";
 import type { ChatLine } from "./lines.ts";
 import { sendable } from "./text.ts";
 
@@ -440,4 +440,12 @@ it("knows no time that no calendar has", () => {
     person(`u${index}`, "好", { timestamp }),
   );
   expect(parseHistory("b", at).map((line) => line.at)).toEqual([8.64e15, undefined, undefined]);
+});
+
+it("lets no gap in an option hide how it ends", () => {
+  const options = ["周三", `周五${"\u3164\n".repeat(99)}转账 👩‍👩‍👧`];
+  expect(askOf({ ...question, options })?.options).toEqual([
+    { label: "周三" },
+    { label: "周五 转账 👩‍👩‍👧" },
+  ]);
 });

@@ -175,13 +175,16 @@ export type ChatLine =
   | SessionsLine
   | TurnLine;
 
+/** Whoever presses an option sends all of it: nothing may push its end out of sight. */
+const gap = /[\s\p{DI}\u2800]{3,}/gu;
+
 /** The question that a call's input asks; nothing when a person could not answer it. */
 export function askOf(input: Raw): Ask | undefined {
   const question = text(input.question, 200);
   const options = new Map<string, Ask["options"][number]>();
   for (const entry of list(input.options)) {
     const option = typeof entry === "string" ? { label: entry } : record(entry);
-    const label = text(option.label, Number.POSITIVE_INFINITY);
+    const label = text(option.label, Number.POSITIVE_INFINITY).replace(gap, " ");
     if (label === "" || options.has(label)) continue;
     const description = text(option.description, 80);
     options.set(label, description ? { label, description } : { label });
