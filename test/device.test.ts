@@ -180,6 +180,21 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
   expect(shell.output).toBe("");
 });
 
+test("a thread says that its Bot waits for a permission", async () => {
+  const { page, card } = await joined({ channels: { shell: true } });
+  await page.getByRole("log").getByText("谢谢，帮大忙了。").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "在线程里回复" }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("帮我个忙");
+  await page.keyboard.press("Enter");
+  const thread = page.getByRole("complementary");
+  await thread.getByRole("textbox").fill('shell.run {"command": "touch a"}');
+  await page.keyboard.press("Enter");
+  const waits = thread.getByRole("log").getByText("正在等你批准");
+  await waits.waitFor();
+  await decide(page, (await card()).id, "deny");
+  await waits.waitFor({ state: "detached" });
+});
+
 test("what another device answers counts here, as long as it could show the whole command", async () => {
   const { page, card } = await joined({ channels: { shell: true } });
   const mirrored = () => page.evaluate(() => halvex.call("plugin.approval.list"));

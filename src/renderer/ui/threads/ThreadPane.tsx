@@ -9,6 +9,7 @@ import {
   useState,
 } from "react";
 import { isOwner } from "../../../shared/link.ts";
+import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { FaultAction } from "../../app/model/faults.ts";
 import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
@@ -109,17 +110,20 @@ interface ThreadProps {
 }
 
 function Thread({ threadKey: key, title, refused }: ThreadProps) {
-  const [{ thread, state, live, lines, bots, failure, fault, own, more }, store] = useStore((now, store) => ({
-    thread: now.threads[key],
-    state: stateOf(now, key),
-    live: now.live[key] !== undefined,
-    lines: now.threadLines[key],
-    failure: now.failures[key],
-    fault: now.faults[key],
-    own: isOwner(now.link),
-    bots: now.bots,
-    more: store.hasEarlier(key),
-  }));
+  const [{ thread, state, live, lines, bots, failure, fault, own, more, waiting }, store] = useStore(
+    (now, store) => ({
+      thread: now.threads[key],
+      state: stateOf(now, key),
+      live: now.live[key] !== undefined,
+      lines: now.threadLines[key],
+      failure: now.failures[key],
+      fault: now.faults[key],
+      own: isOwner(now.link),
+      bots: now.bots,
+      more: store.hasEarlier(key),
+      waiting: stillOpen(now.approvals, Date.now()).some(({ sessionKey }) => sessionKey === key),
+    }),
+  );
   const roster = rosterOf(bots);
   const bot = thread?.bot ?? idOf(key) ?? "";
   const look = roster.get(bot)?.look;
@@ -217,10 +221,12 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
                   above={lines.at(-1)}
                   look={look}
                   bots={roster}
-                  waiting={false}
+                  waiting={waiting}
                 />
               )}
-              {turn && <Activity turn={turn} look={look} mood="working" />}
+              {turn && (
+                <Activity turn={turn} look={look} mood={waiting ? "waiting" : "working"} waiting={waiting} />
+              )}
               {failure && state === "failed" && <FailureNote failure={failure} offers={offers} onAct={act} />}
               {fault && (
                 <p className={styles.failure} role="status">
