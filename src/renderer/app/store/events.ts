@@ -2,7 +2,7 @@ import { type Raw, record, string, texts } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent } from "../../../shared/records.ts";
 import { lateForm } from "../model/approvals.ts";
 import type { Bot } from "../model/bots.ts";
-import { classifyFault, faultOf, reasonOf } from "../model/faults.ts";
+import { faultOf } from "../model/faults.ts";
 import { parseRoomKey, roomId } from "../model/rooms.ts";
 import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import {
@@ -17,6 +17,7 @@ import type { Approvals, Events, History, Listing, Runs, Threads, Typing } from 
 import { type Core, isBusy } from "./core.ts";
 import { replyEnded } from "./replies.ts";
 import { changesRoom } from "./runs.ts";
+import { tellSilence } from "./silence.ts";
 import { tellAway } from "./told.ts";
 
 type Seat = NonNullable<ReturnType<typeof parseRoomKey>>;
@@ -109,17 +110,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       // Asked from another window or device.
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") {
-        const { bots, faults } = store.snapshot();
-        const who = bots.find(({ id }) => id === member)?.name;
-        const error = faultOf(data);
-        const reason = reasonOf(error).replace(/。?$/, "。");
-        const again = classifyFault(error).actions.includes("retry") ? "可以 @ 一下再说一次。" : "";
-        const why = `没有回答。${reason}${again}`;
-        // Often it is the same with all of them.
-        const before = faults[chat] ?? "";
-        const others = before.endsWith(why) ? before.slice(0, -why.length).split("、") : [];
-        const told = who ? [...new Set([...others, who])].join("、") + why : reason;
-        store.fault(chat, told);
+        const told = tellSilence(store, chat, member, { raw: faultOf(data) });
         tellAway(store, "unanswered", chat, told);
       }
     }

@@ -173,6 +173,25 @@ test("whoever is elsewhere as nobody takes their message learns that it did not 
   expect([tellingOf(state(), room).stuck, state().drafts[room]]).toEqual([undefined, "周五交表"]);
 });
 
+test("the next window, too, says who did not answer the last question", async () => {
+  const failed = [
+    { role: "user", content: "几点开会", timestamp: 2e12, __vezuzido: { id: "u" } },
+    { role: "assistant", content: [], timestamp: 2e12, stopReason: "error", errorMessage: "no quota" },
+  ];
+  const later = [{ role: "user", content: "算了", timestamp: 2.1e12, __vezuzido: { id: "v" } }];
+  const said: Record<string, object[]> = { [seat("digest")]: failed };
+  const history: Answer = async (params, real) => {
+    const answer = record(await real());
+    return { ...answer, messages: [...list(answer.messages), ...(said[String(params.sessionKey)] ?? [])] };
+  };
+  const { open, pass, state } = await begin({ answers: { "chat.history": history } });
+  expect(state().faults[room]).toMatch(/^小满没有回答。/);
+  said[seat("main")] = later;
+  const next = await open({ answers: { "chat.history": history } });
+  await pass(2000);
+  expect(next.store.snapshot().faults[room]).toBe(undefined);
+});
+
 test("who of a room has missed a message that others got is named", async () => {
   const { store, state, pass, answers } = await begin();
   answers["chat.send"] = ({ agentId }, real) => {

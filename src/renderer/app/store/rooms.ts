@@ -2,8 +2,9 @@ import { moment, record } from "../../../shared/read.ts";
 import { type Feed, messageKey, opened, preceded, renewed, trimmed } from "../chats/feed.ts";
 import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { type HistoryReader, historyOf } from "../model/history.ts";
+import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import type { ChatLine } from "../model/lines.ts";
+import { ownId } from "../model/message-reading.ts";
 import { createTimeline, type Timeline } from "../model/room-timeline.ts";
 import { gidOf, type RoomPart, roomKey } from "../model/rooms.ts";
 import { sameList } from "../model/same.ts";
@@ -14,8 +15,9 @@ import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/r
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { lookedOn } from "./arrivals.ts";
 import type { History, Past, Rooms, Sync, Typing } from "./concerns.ts";
-import type { Core } from "./core.ts";
+import { type Core, isBusy } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
+import { tellSilence } from "./silence.ts";
 
 const pageSize = 120;
 /** A room shows something of each member, however much tool work followed. */
@@ -134,9 +136,23 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     show(chat);
     for (const { member, news } of read) if (news?.active()) store.follow(chat, member);
     const whole = read.every(({ news }) => news);
+    if (whole) tellSilent(chat);
     store.settleRoom(chat, whole);
     return whole;
   });
+
+  /** Whoever failed at the last question is named as long as nothing else was said, also by the next window. */
+  function tellSilent(chat: string): void {
+    if (store.snapshot().faults[chat] !== undefined || isBusy(store, chat)) return;
+    const asked = linesOf(chat).findLast(({ role }) => role === "user")?.id;
+    for (const { member, sessionKey } of seatsOf(chat)) {
+      const messages = feeds.get(sessionKey)?.messages ?? [];
+      const failure = failureOf(messages);
+      const last = ownId(messages.findLast((message) => record(message).role === "user"));
+      const isLast = last !== undefined && store.roomLine(chat, member, last) === asked;
+      if (isLast && typeof failure === "object") tellSilence(store, chat, member, failure);
+    }
+  }
 
   /** What is known of the members as the room has it. */
   function merged(chat: string): Timeline {
