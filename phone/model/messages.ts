@@ -1,5 +1,5 @@
 import type { Room } from "../../src/renderer/app/model/rooms.ts";
-import { pass } from "../../src/renderer/app/model/text.ts";
+import { outOfBrackets, pass } from "../../src/renderer/app/model/text.ts";
 import { cut } from "../../src/shared/read.ts";
 
 // What the phone writes to a Bot beside the person's own words. The first words of each hide it in the chat.
@@ -38,7 +38,7 @@ export interface RoomMessage {
 
 /** What one member of a room gets to read: the message, and lines that say how to answer in a group. */
 export function envelope({ text, room, me, names, context }: RoomMessage): string {
-  const nameOf = (bot: string) => names[bot] || bot;
+  const nameOf = (bot: string) => outOfBrackets(names[bot] || bot);
   const shortened = (words: string) => (words.length > 300 ? `${cut(words, 300)}…` : words);
   return [
     text,

@@ -218,11 +218,13 @@ const rule =
 
 /** Who said it, for another Bot to read: none passes for the person by its name. */
 export const speakerIn = (name = "某个 Bot"): string =>
-  /^[^\p{L}\p{N}]*(用户|user)[^\p{L}\p{N}]*$/iu.test(name) ? "某个 Bot" : outOfBrackets(name);
+  /^[^\p{L}\p{N}]*(用户|主人|我|系统|(the )?(user|owner)|system)[^\p{L}\p{N}]*$/iu.test(name)
+    ? "某个 Bot"
+    : outOfBrackets(name);
 
 /** What one member of a room gets to read: the message, and lines that say how to answer in a group. */
 export function envelope({ text, room, me, names, context, address, from }: EnvelopeInput): string {
-  const nameOf = (bot: string) => names[bot] || bot;
+  const nameOf = (bot: string) => outOfBrackets(names[bot] || bot);
   const reasons = {
     named: () => "The user @-mentioned you, so this message is for you: answer it.",
     reply: () => "The user replied to your message, so this is for you: answer it.",

@@ -105,7 +105,10 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
 
   /** The Bots that a text calls: "@阿衡 2" is not 阿衡. */
   function calledIn(text: string): Mention[] {
-    const names = Object.entries(store.names()).map(([id, name]) => ({ id, name }));
+    // The members read each other's names without square brackets.
+    const names = Object.entries(store.names()).flatMap(([id, name]) =>
+      [...new Set([name, outOfBrackets(name)])].map((name) => ({ id, name })),
+    );
     const targets = [...names, ...store.formerNames()];
     return mentionFinder(targets)(text).flatMap((piece) => (typeof piece === "string" ? [] : piece));
   }
@@ -143,7 +146,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     const { room, item, round } = message;
     const { text, references } = round;
     const names = store.names();
-    const handed = from && `${names[from] ?? from} 在群里把这件事交给了你。用户原话：${text}`;
+    const handed = from && `${speakerIn(names[from] ?? from)} 在群里把这件事交给了你。用户原话：${text}`;
     const context = contextFor(message, member);
     return paragraphs(
       !handed && item.line.quote ? `[回复：${item.line.quote}]` : "",
