@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import type { Host } from "../src/shared/channels.ts";
-import { restingPlace } from "./pages.ts";
+import { inputMethod, restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -75,7 +75,12 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   await question.waitFor({ state: "detached" });
   await page.keyboard.type(" word");
   expect(await field.inputValue()).toBe("half a word");
-  await field.fill("");
+  const compose = await inputMethod(page);
+  await compose("ni");
+  await press(watch, "只填入");
+  expect(await field.inputValue()).toBe("half a wordni");
+  await compose("ni", "你");
+  await expect.poll(() => field.inputValue()).toBe("");
   // The mail field, in the middle of a picture of 1280 by 800.
   const { x, y, width, height } = await restingPlace(picture);
   const scale = Math.min(width / 1280, height / 800);

@@ -2,6 +2,8 @@ import type { KeyboardEvent, MouseEvent, Ref } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
+import { whenWritten } from "../kit/writing.ts";
+import type { PageKey } from "./elements.ts";
 import type { WatchSession } from "./session.ts";
 import { useWatched } from "./useSession.ts";
 import styles from "./Watch.module.css";
@@ -34,6 +36,9 @@ export function Bar({ session, ref }: BarProps) {
     event.preventDefault();
   };
 
+  /** The focus stays in the field, where an input method may be in the middle of a word. */
+  const byHand = (key: PageKey) => () => whenWritten(() => void session.press(key));
+
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: does nothing by itself
     <div className={styles.bar} onMouseDown={keepTyping} data-unsaved={draft !== "" || undefined}>
@@ -48,16 +53,16 @@ export function Bar({ session, ref }: BarProps) {
         onChange={({ target }) => session.write(target.value)}
         onKeyDown={press}
       />
-      <Button disabled={!draft || !steers} onClick={() => void session.enter()}>
+      <Button disabled={!draft || !steers} onClick={() => whenWritten(() => void session.enter())}>
         只填入
       </Button>
-      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Tab")}>
+      <Button tone="bare" disabled={!steers} onClick={byHand("Tab")}>
         Tab
       </Button>
-      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Backspace")}>
+      <Button tone="bare" disabled={!steers} onClick={byHand("Backspace")}>
         退格
       </Button>
-      <Button tone="bare" disabled={!steers} onClick={() => void session.press("Escape")}>
+      <Button tone="bare" disabled={!steers} onClick={byHand("Escape")}>
         Esc
       </Button>
     </div>
