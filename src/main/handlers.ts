@@ -17,7 +17,13 @@ interface Shell {
 }
 
 /** What the shell answers out of its connection and the desktop. */
-export function shellHandlers({ desktop, connection, version, updates, join }: Shell): Partial<Handlers> {
+export function shellHandlers({
+  desktop,
+  connection,
+  version,
+  updates,
+  join,
+}: Shell): Partial<Handlers> & Pick<Handlers, "call"> {
   const { link, signIn } = connection;
   const run = randomUUID();
   return {

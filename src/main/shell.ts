@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { record } from "../shared/read.ts";
 import type { GatewayEvent, LinkState } from "../shared/records.ts";
 import { asked, data, desktop, first, folder, setupCode, variant } from "./begin.ts";
 import { createDevice } from "./bridge/device.ts";
@@ -189,11 +190,12 @@ const links = new DeepLinks(
   calm,
 );
 const hop = hopper(desktop, systemClock);
+const own = shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) });
 
 handle(
   desktop,
   {
-    ...shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) }),
+    ...own,
     ...fileRequests({ desktop, link, state: host.state, window: current }),
     ...createConvert({
       clock: systemClock,
@@ -230,6 +232,10 @@ handle(
   {
     ...dictation.byWindow,
     watch: (from, on) => watch.show(from, on),
+    call(from, method, params) {
+      if (method === "browser.request") watch.hear(from, record(params));
+      return own.call(method, params);
+    },
     state(from) {
       device.listens(from);
       return link.state;

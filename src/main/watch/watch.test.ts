@@ -206,12 +206,13 @@ test("a page that is gone no longer holds the browser, whose picture stops with 
   await arrived(1);
   await watch.show(other, true);
   await arrived(2);
+  watch.hear(one, { method: "POST", path: "/control" });
+  watch.hear(other, { method: "GET", path: "/control" });
   const given = ["browser.request", { method: "DELETE", path: "/control", timeoutMs: 15_000 }];
   watch.leave(one);
   watch.leave(one);
   expect(calls.slice(2)).toEqual([given]);
   expect(watching[1]!.readyState).toBe(WebSocket.OPEN);
-  await watch.show(other, false);
   watch.leave(other);
   expect(calls).toHaveLength(3);
   expect(watching[1]!.readyState).toBe(WebSocket.CLOSING);

@@ -43,6 +43,8 @@ export class Watch {
   #watching = false;
   /** The windows that show it. */
   #viewers = new Set<object>();
+  /** The one of them in which the person steered it last. */
+  #steering: object | undefined;
   /** Counts what was begun: only the newest may tell anything. */
   #run = 0;
   /** Times in a row that the picture went away without a reason. */
@@ -75,11 +77,16 @@ export class Watch {
     if (this.#viewers.size === 0) this.stop();
   }
 
+  /** Hears what a window asks of the browser's service. */
+  hear(viewer: object, { method, path }: Readonly<Record<string, unknown>>): void {
+    if (method === "POST" && (path === "/control" || path === "/operator/input")) this.#steering = viewer;
+  }
+
   /** A window's page is gone, and with it whoever may have taken the browser over there. */
   leave(viewer: object): void {
     if (!this.#viewers.has(viewer)) return;
     void this.show(viewer, false);
-    this.#giveBack();
+    if (this.#steering === viewer) this.#giveBack();
   }
 
   leaveAll(): void {
