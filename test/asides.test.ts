@@ -203,4 +203,17 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await pane.getByText("收到：「还有呢？」").waitFor();
   expect(await pane.getByText("还有呢", { exact: true }).count()).toBe(0);
   expect(await field.inputValue()).toBe("先放着");
+
+  // The keys mean what they mean in the chat.
+  await pane.getByText("还有呢？", { exact: true }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "回复" }).click();
+  await field.press("Escape");
+  await pane.getByRole("button", { name: "取消回复" }).waitFor({ state: "detached" });
+  await keyboard.press("Control+,");
+  await page.getByRole("switch", { name: /^使用.*发送$/ }).click();
+  await keyboard.press("Escape");
+  await field.press("Enter");
+  expect(await field.inputValue()).toBe("先放着\n");
+  await field.press("Control+Enter");
+  await pane.getByText("先放着", { exact: true }).waitFor();
 });

@@ -2,7 +2,7 @@ import { composing } from "../kit/keyboard.ts";
 
 interface Writing {
   /** A list of names or commands takes the key first; tells whether it did. */
-  choose(event: KeyboardEvent): boolean;
+  choose?(event: KeyboardEvent): boolean;
   /** Enter alone begins a new line. */
   sendOnMod: boolean;
   /** Takes back the quote of the message; none while it has no quote. */
@@ -15,7 +15,7 @@ export const messageKeys =
   ({ choose, sendOnMod, onUnquote, onSend }: Writing) =>
   (event: KeyboardEvent): void => {
     const mod = event.metaKey || event.ctrlKey;
-    if (choose(event)) event.preventDefault();
+    if (choose?.(event)) event.preventDefault();
     else if (composing(event)) return;
     else if (event.key === "Escape" && onUnquote) {
       event.preventDefault();

@@ -2,10 +2,10 @@ import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "reac
 import { shape, string, written } from "../../../shared/read.ts";
 import type { UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
-import { useOps } from "../../app/store/store.ts";
+import { useStore } from "../../app/store/store.ts";
+import { messageKeys } from "../editor/message-keys.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keyboard.ts";
 import { goOn, useWords } from "../kit/words.ts";
 import { take } from "../kit/writing.ts";
 import styles from "./Answer.module.css";
@@ -38,7 +38,7 @@ const usual: Anew = {};
 
 /** Where the person goes on in a thread. */
 export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) {
-  const store = useOps();
+  const [sendOnMod, store] = useStore(({ prefs }) => prefs.sendOnMod);
   const [text, write, forget] = useWords("answer", "", string);
   const [anew, setAnew, endAnew] = useWords<Anew>("anew", usual, readAnew);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -91,6 +91,12 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     setQuote("");
     field.current?.focus();
   };
+  const stay = () => {
+    leave();
+    unquote();
+  };
+  const onUnquote = anew.line !== undefined ? stay : quote ? unquote : undefined;
+  const keys = messageKeys({ sendOnMod, onUnquote, onSend: send });
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
     <footer className={styles.answer}>
@@ -98,15 +104,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
         <p className={styles.quote}>
           <Icon name="pencil" size={14} />
           <span>在改写你上一条消息，发出去就替换它</span>
-          <IconButton
-            name="close"
-            label="不改了"
-            iconSize={12}
-            onClick={() => {
-              leave();
-              unquote();
-            }}
-          />
+          <IconButton name="close" label="不改了" iconSize={12} onClick={stay} />
         </p>
       )}
       {quote && (
@@ -123,11 +121,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
           placeholder={placeholder}
           aria-label={placeholder}
           onChange={({ target }) => write(target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
-            event.preventDefault();
-            send();
-          }}
+          onKeyDown={({ nativeEvent }) => keys(nativeEvent)}
         />
         <IconButton
           className={styles.send}

@@ -75,7 +75,8 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   const write = (pane: HTMLElement) => pane.querySelector("textarea")?.focus({ preventScroll: true });
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const pane = event.currentTarget;
-    if (!pane.contains(event.target as Node) || event.defaultPrevented || composing(event)) return;
+    if (!pane.contains(event.target as Node) || event.nativeEvent.defaultPrevented || composing(event))
+      return;
     if (event.key === "Escape") store.openThread();
     else if (writes(event.nativeEvent) && !isWriting()) write(pane);
   };

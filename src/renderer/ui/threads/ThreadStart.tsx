@@ -2,10 +2,10 @@ import { use, useEffect, useState } from "react";
 import { string } from "../../../shared/read.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
+import { messageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
-import { composing } from "../kit/keyboard.ts";
 import { useReady } from "../kit/page.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { goOn, goOnAt, useWords, WordsOf } from "../kit/words.ts";
@@ -21,7 +21,10 @@ export interface ThreadStartProps {
 
 /** Opens a thread under a message. */
 export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
-  const [name, store] = useStore(({ bots }) => bots.find(({ id }) => id === bot)?.name ?? "Bot");
+  const [{ name, sendOnMod }, store] = useStore(({ bots, prefs }) => ({
+    name: bots.find(({ id }) => id === bot)?.name ?? "Bot",
+    sendOnMod: prefs.sendOnMod,
+  }));
   const place = use(WordsOf);
   const [text, write] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
@@ -35,6 +38,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
     onClose();
   };
   const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");
+  const keys = messageKeys({ sendOnMod, onSend: start });
   useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
@@ -55,11 +59,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
           placeholder="想接着问什么"
           aria-label="想接着问什么"
           onChange={({ target }) => write(target.value)}
-          onKeyDown={(event) => {
-            if (event.key !== "Enter" || event.shiftKey || composing(event)) return;
-            event.preventDefault();
-            start();
-          }}
+          onKeyDown={({ nativeEvent }) => keys(nativeEvent)}
         />
         {busy && !ready && (
           <p className={styles.about} role="status">
