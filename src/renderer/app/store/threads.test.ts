@@ -401,6 +401,21 @@ test("an answer in a thread is news until somebody looks there", async () => {
   expect([state().threadNews, next.snapshot().threadNews]).toEqual([{}, {}]);
 });
 
+test("who asks twice in a thread and leaves it after the first answer learns of the second", async () => {
+  const { store, state, pass, clock } = await begin();
+  const key = (await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢"))!;
+  await pass(60_000);
+  for (const text of ["还有保险", "那护照呢"]) await store.sendThread(key, text);
+  const answers = () => state().threadLines[key]!.filter(({ role }) => role === "bot").length;
+  for (const end = clock.now() + 60_000; answers() < 2 && clock.now() < end; ) await pass(100);
+  await pass(300);
+  expect(answers()).toBe(2);
+  store.select("digest");
+  await pass(60_000);
+  expect(answers()).toBe(3);
+  expect(state().threadNews).toEqual({ [key]: "那签证呢" });
+});
+
 test("an answer in a thread is news also when its window, or every one, had ended before", async () => {
   const { open, pass } = simulate();
   const storage = memoryStorage();

@@ -1,5 +1,5 @@
 import { wait } from "../../../shared/clock.ts";
-import { cut, moment, type Raw, record, text } from "../../../shared/read.ts";
+import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { askReactions } from "../chats/reactions.ts";
@@ -80,6 +80,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const handed = new Set<string>();
   /** By message that did not get through: the one in whose place it was to come. */
   const replaces = new Map<string, string>();
+  /** By thread: the runs that answer what was asked there. */
+  const answering = new Map<string, Set<string>>();
   /** Threads whose last reply was stopped; a listing calls them done. */
   const stopped = new Set<string>();
 
@@ -333,7 +335,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       stay = goOn(key);
       store.watchThread(key);
       reopen(key);
-      store.claim(key, await post());
+      const run = await post();
+      store.claim(key, run);
+      if (run) answering.set(key, new Set(answering.get(key)).add(run));
       changeLine(key, line);
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
@@ -352,11 +356,17 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     ask(store, "sessions.patch", { key, archived: false });
   }
 
+  /** Nothing is awaited there any more. */
+  function forget(key: string): void {
+    answering.delete(key);
+    tellLater(store, "awaited", key);
+  }
+
   /** Tells of an answer to what the person has asked there, unless they are looking at it. */
-  function answered(key: string, fault = ""): void {
+  function answered(key: string, fault = "", more = false): void {
     const { threads, thread, threadAt, selection } = store.snapshot();
     const about = threads[key];
-    tellLater(store, "awaited", key);
+    if (!more) forget(key);
     if (!about) return;
     if (thread !== key || threadAt !== selection || !store.view.focused())
       tellLater(store, "threadNews", key, about.title);
@@ -475,8 +485,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         if (data.state === "error" && !store.snapshot().failures[key])
           setFailure(key, { raw: faultOf(data) });
         end(key, started);
-        if (data.state === "aborted") tellLater(store, "awaited", key);
-        else if (waited) answered(key, data.state === "error" ? faultOf(data) : "");
+        const runs = answering.get(key);
+        runs?.delete(worded(data.runId));
+        if (data.state === "aborted") forget(key);
+        else if (waited) answered(key, data.state === "error" ? faultOf(data) : "", Boolean(runs?.size));
         store.loadThreads();
       }
     },
