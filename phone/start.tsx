@@ -1,4 +1,5 @@
 import { createRoot } from "react-dom/client";
+import { beginCarefully } from "../src/renderer/app/surroundings/careful.ts";
 import { installFollow } from "../src/renderer/app/surroundings/follow.ts";
 import { kept } from "../src/renderer/app/surroundings/kept.ts";
 import { Guard } from "../src/renderer/ui/app/Guard.tsx";
@@ -26,6 +27,7 @@ function installIdleTime(): void {
 
 /** Makes the page's one store on this host, and shows the page. */
 export async function startPhone(host: ChromeHost): Promise<Store> {
+  const warning = beginCarefully();
   await kept.ready;
   const store = createStore({ host, files: await openFiles(expectsFiles(kept)) });
   setStore(store);
@@ -37,7 +39,9 @@ export async function startPhone(host: ChromeHost): Promise<Store> {
   watchViewport();
   // Whether the phone has a gateway is known a moment later than which chats it showed last.
   if (store.snapshot().bots.length === 0) await host.state();
-  createRoot(document.getElementById("root")!).render(<Root page={pageOf(store)} />);
+  const page = pageOf(store);
+  if (warning) page.tell?.(warning);
+  createRoot(document.getElementById("root")!).render(<Root page={page} />);
   return store;
 }
 

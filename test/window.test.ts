@@ -1,6 +1,9 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
+import { file } from "../src/renderer/demo/world/seeds/build.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { inputMethod } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
@@ -320,4 +323,37 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await field.blur();
   await quick.keyboard.press("Escape");
   await until(async () => expect((await panel(shell))?.visible).toBe(false));
+});
+
+test("a picture that can't be drawn to its end holds the window up no further than to the next start", async () => {
+  const masked = (mask: string) => `<rect width="60" height="60" mask="url(#${mask})"/>`.repeat(12);
+  const masks = Array.from({ length: 9 }, (_, at) => `<mask id="m${at + 1}">${masked(`m${at}`)}</mask>`);
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400">${masks.join("")}${masked("m9")}</svg>`;
+  await gateway.stop();
+  gateway = await startServer({
+    answer: () => (reply) => {
+      reply.write(said([file("画.svg", "drawing", { mimeType: "image/svg+xml" })]));
+      reply.end(0);
+    },
+  });
+  const data = Buffer.from(drawing).toString("base64");
+  gateway.switches.trouble({ at: "artifacts.download", answer: { data } });
+  const shell = joined();
+  const page = await shell.page();
+  // Its chats are there at the next start.
+  await page.waitForFunction(() => localStorage.getItem("halvex.snapshot") !== null);
+  await page.getByRole("textbox", { name: "给 知夏 发消息" }).fill("画");
+  await page.keyboard.press("Enter");
+  const answers = () => Promise.race([page.evaluate(() => true), sleep(8000, false)]);
+  await until(async () => expect(await answers()).toBe(false));
+  await shell.stop();
+
+  const next = await startShell({ data: shell.data }).page();
+  await next.getByText("把那条消息删除，再重新打开就好").waitFor();
+  await next.getByText("画.svg").waitFor();
+  const refused = next.evaluate(
+    () => new Promise((done) => addEventListener("securitypolicyviolation", done, { once: true })),
+  );
+  await next.evaluate(() => Object.assign(new Image(), { src: "https://web.example/a.png" }));
+  await refused;
 });

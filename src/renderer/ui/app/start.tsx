@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import type { Host } from "../../../shared/channels.ts";
 import { createStore, setStore } from "../../app/store/store.ts";
+import { beginCarefully } from "../../app/surroundings/careful.ts";
 import { installFollow } from "../../app/surroundings/follow.ts";
 import { kept } from "../../app/surroundings/kept.ts";
 import { useDevice } from "../entry/device.ts";
@@ -16,6 +17,7 @@ import { pageOf } from "./page-of-store.ts";
 
 /** Makes the page's one store, and what all of its screens rely on. `draw` shows the first of them. */
 export async function startPage(host: Host, kind: { quiet?: boolean; shows?: boolean } = {}) {
+  const warning = beginCarefully();
   await kept.ready;
   const store = createStore({ host, ...kind });
   setStore(store);
@@ -27,6 +29,7 @@ export async function startPage(host: Host, kind: { quiet?: boolean; shows?: boo
   if (store.snapshot().bots.length === 0) await host.state().catch(() => {});
 
   const page = pageOf(store);
+  if (warning) page.tell?.(warning);
   return {
     store,
     draw: (screen: ReactNode) =>

@@ -1,4 +1,5 @@
 import { isEndless, sized } from "../../../shared/drawing.ts";
+import { isCareful } from "../../app/surroundings/careful.ts";
 import { decodeText } from "../../app/surroundings/decode.ts";
 import { ends, mimeOf } from "./names.ts";
 
@@ -13,6 +14,6 @@ const isJpeg = ([first, second]: Uint8Array): boolean => first === 0xff && secon
 export function drawable(name: string, bytes: Uint8Array<ArrayBuffer>): Blob {
   if (!drawing(name)) return new Blob([bytes], { type: isJpeg(bytes) ? "image/jpeg" : mimeOf(name) });
   const text = decodeText(bytes);
-  if (isEndless(text)) throw new DOMException("more than can be drawn", "EncodingError");
+  if (isCareful() || isEndless(text)) throw new DOMException("more than can be drawn", "EncodingError");
   return new Blob([sized(text)], { type: mimeOf(name) });
 }

@@ -1,0 +1,37 @@
+import { type Surroundings, thisPage, write } from "./surroundings.ts";
+
+// A browser may draw a small picture for hours, and nobody can see that beforehand. Meanwhile the page stands still,
+// and it would at each start, for the chat with that picture is there again.
+
+/** Each kind of window has its own. */
+const prefix = "halvex.begun.";
+/** After so long a page can be used. */
+const enough = 60_000;
+
+/** What may be drawn then: nothing of the web. */
+const own = "img-src 'self' data: blob:";
+
+let careful = false;
+
+/** This page draws no pictures of others that could hold it. */
+export const isCareful = (): boolean => careful;
+
+/**
+ * To be called as the page begins: where the one before was ended soon after its own beginning, it may have hung.
+ * Answers what the person has to know of it.
+ */
+export function beginCarefully({ storage, clock }: Surroundings = thisPage): string | undefined {
+  const key = prefix + location.search;
+  careful = storage.getItem(key) !== null;
+  write(storage, key, "1");
+  const settle = () => storage.removeItem(key);
+  clock.after(enough, settle);
+  addEventListener("pagehide", settle);
+  document.addEventListener("visibilitychange", () => document.hidden && settle());
+  if (!careful) return undefined;
+  const policy = document.createElement("meta");
+  policy.httpEquiv = "Content-Security-Policy";
+  policy.content = own;
+  document.head.append(policy);
+  return "上次打开后窗口没反应了，可能有张图片画不完，所以这次先不显示网上的图片和 SVG。把那条消息删除，再重新打开就好。";
+}
