@@ -1,6 +1,6 @@
 import { arrive } from "../src/renderer/app/route.ts";
 import { thisPage } from "../src/renderer/app/surroundings/surroundings.ts";
-import { unasked } from "../src/renderer/ui/kit/writing.ts";
+import { unasked } from "../src/renderer/ui/kit/unasked.ts";
 import { createPhoneHost, type PhoneHost } from "./host/host.ts";
 import { openRecord } from "./host/record.ts";
 import { sealedStore } from "./host/sealed.ts";

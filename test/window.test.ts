@@ -219,7 +219,9 @@ test("what is typed stays together as the window becomes narrow, and goes on in 
   await page.keyboard.press("Enter");
   await until(async () => expect(await draft.evaluate((one) => one === document.activeElement)).toBe(true));
   await compose("ni", "你");
-  await entry(page, "早报").waitFor();
+  await entry(page, "早报").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "置顶" }).click();
+  await compose("men", "们");
 
   await page.getByTitle("查看详情").click();
   await page.getByRole("complementary", { name: "知夏 的资料" }).waitFor();
@@ -227,7 +229,7 @@ test("what is typed stays together as the window becomes narrow, and goes on in 
   await compose("h");
   await resize(600);
   await compose("hao", "好");
-  expect(await draft.innerText()).toBe("你好");
+  expect(await draft.innerText()).toBe("你们好");
 });
 
 test("who travels finds the times and the time zone of the place where they are", async () => {

@@ -10,7 +10,7 @@ import { App } from "./ui/app/App.tsx";
 import { Solo } from "./ui/app/Solo.tsx";
 import { startPage } from "./ui/app/start.tsx";
 import { playMac } from "./ui/kit/mac.ts";
-import { unasked } from "./ui/kit/writing.ts";
+import { unasked } from "./ui/kit/unasked.ts";
 
 declare global {
   /** What the shell hands its windows. */

@@ -7,7 +7,8 @@ import { choose } from "../entry/choose.ts";
 import { watchFirstRun } from "../entry/first-run.ts";
 import { closeSheets, leave } from "../kit/layers.ts";
 import { isNarrow, isSmall } from "../kit/narrow.ts";
-import { mayTakeFocus, turnAway, unasked } from "../kit/writing.ts";
+import { unasked } from "../kit/unasked.ts";
+import { mayTakeFocus, turnAway } from "../kit/writing.ts";
 
 /** What the person sees, be it the list, the open chat or what lies over them, and all ways between these. */
 export function useNavigation(joined: boolean) {

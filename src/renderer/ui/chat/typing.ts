@@ -42,8 +42,8 @@ export function useTyping(view: View | undefined) {
     const onClick = (event: MouseEvent) => {
       const pressed = event.target as Element;
       const byMouse = event instanceof PointerEvent && event.pointerType === "mouse";
-      // What closed a panel has gone with it.
-      const here = screen.current?.contains(pressed) || !pressed.isConnected;
+      // What closed a layer has gone with it, or is fading out.
+      const here = screen.current?.contains(pressed) || !pressed.isConnected || pressed.closest("[inert]");
       const inside = byMouse && here && getSelection()?.isCollapsed;
       // Whoever opens the chat that is open wants to write there, as in any other.
       if (inside || pressed.closest("[data-list] [aria-current]")) write();
@@ -56,7 +56,7 @@ export function useTyping(view: View | undefined) {
     /** Hears also of keys that go no further. */
     const onAnyKey = (event: KeyboardEvent) => {
       const { key, target } = event;
-      if ((target as Element).matches(controls)) walks = true;
+      if (key !== "Escape" && (target as Element).matches(controls)) walks = true;
       // The next letter may come before this key is let go. One that is spent writes nothing in the draft.
       if (key === "Enter" || key === "Escape") setTimeout(() => event.defaultPrevented && back());
     };

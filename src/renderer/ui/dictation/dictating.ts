@@ -2,7 +2,7 @@ import type { Host } from "../../../shared/channels.ts";
 import type { DictationEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { createSignal, type Signal } from "../../app/surroundings/surroundings.ts";
-import { whenPaused } from "../kit/writing.ts";
+import { whenPaused } from "../kit/pauses.ts";
 import { createHeard } from "./heard.ts";
 
 export interface DictationOptions {

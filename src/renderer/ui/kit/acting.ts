@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { useTeller } from "./page.ts";
-import { whenWritten } from "./writing.ts";
+import { whenWritten } from "./pauses.ts";
 
 export interface Acting {
   /** The name of what is being done; empty while all rests. */

@@ -1,4 +1,4 @@
-import { hasJustCome } from "./writing.ts";
+import { hasJustCome } from "./unasked.ts";
 
 const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 

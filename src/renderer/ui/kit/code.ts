@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useState } from "react";
-import { whenWritten } from "./writing.ts";
+import { flushSync } from "react-dom";
+import { whenWritten } from "./pauses.ts";
 
 /** A view whose code is a file of its own. */
 export interface Code<P> {
@@ -27,7 +28,8 @@ export function useCode<P>(code: Code<P>): Coming<P> {
     code.load().then(
       (View) => {
         code.ready = View;
-        whenWritten(() => gone || setState("here"));
+        // At once: the next word may begin in a moment.
+        whenWritten(() => gone || flushSync(() => setState("here")));
       },
       () => !gone && setState("failed"),
     );

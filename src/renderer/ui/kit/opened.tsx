@@ -1,4 +1,5 @@
 import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { flushSync } from "react-dom";
 import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
 import { type Code, useCode } from "./code.ts";
@@ -6,9 +7,9 @@ import { Empty } from "./Empty.tsx";
 import { Meanwhile } from "./Meanwhile.tsx";
 import { soon } from "./needed.tsx";
 import { usePage } from "./page.ts";
+import { whenWritten } from "./pauses.ts";
 import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
-import { whenWritten } from "./writing.ts";
 
 /** Where a screen stands: over the window, or beside what opened it. */
 type Stand = "over" | "beside";
@@ -47,7 +48,7 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
   const waits = !View && !failed;
   useEffect(() => {
     if (!waits) return;
-    const timer = setTimeout(whenWritten, patienceMs, () => setSlow(true));
+    const timer = setTimeout(whenWritten, patienceMs, () => flushSync(() => setSlow(true)));
     return () => clearTimeout(timer);
   }, [waits]);
 

@@ -5,7 +5,7 @@ import { kept } from "../../app/surroundings/kept.ts";
 import { thisPage } from "../../app/surroundings/surroundings.ts";
 import { createTyped } from "../../app/surroundings/typed.ts";
 import { thisWindow } from "../../app/surroundings/window.ts";
-import { whenWritten } from "./writing.ts";
+import { whenWritten } from "./pauses.ts";
 
 /** Whose the words are that are typed within: those of a message, a thread, a file that only one gateway has. */
 export const WordsOf = createContext("");

@@ -2,7 +2,7 @@ import type { KeyboardEvent, MouseEvent, Ref } from "react";
 import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { composing } from "../kit/keyboard.ts";
-import { whenWritten } from "../kit/writing.ts";
+import { whenWritten } from "../kit/pauses.ts";
 import type { PageKey } from "./elements.ts";
 import type { WatchSession } from "./session.ts";
 import { useWatched } from "./useSession.ts";
