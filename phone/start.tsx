@@ -9,7 +9,7 @@ import { initials } from "../src/renderer/ui/kit/initials.ts";
 import { type PageAccess, PageOf } from "../src/renderer/ui/kit/page.ts";
 import { Me } from "../src/renderer/ui/kit/Stack.tsx";
 import { installCopying } from "../src/renderer/ui/message/copying.ts";
-import type { ChromeHost } from "./native.ts";
+import { type ChromeHost, isNative } from "./native.ts";
 import { createStore, type Store, setStore } from "./store/store.ts";
 import { expectsFiles } from "./store/unsent.ts";
 import { openFiles } from "./store/waiting-files.ts";
@@ -27,7 +27,8 @@ function installIdleTime(): void {
 
 /** Makes the page's one store on this host, and shows the page. */
 export async function startPhone(host: ChromeHost): Promise<Store> {
-  const warning = beginCarefully();
+  // In a browser another tab may have begun just now.
+  const warning = isNative() ? beginCarefully() : undefined;
   await kept.ready;
   const store = createStore({ host, files: await openFiles(expectsFiles(kept)) });
   setStore(store);
