@@ -354,15 +354,18 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   expect([errors, shell.output]).toEqual([[], ""]);
 }, 240_000);
 
-test("a draft whose message did not get to the Bot is not told as sent", async () => {
+test("a draft goes out once where it is pressed in two windows, and is not told as sent where its message failed", async () => {
+  const heard: string[] = [];
   const draft = { kind: "draft", text: "周三见", to: "a@b.cn", subject: "时间", send: "gmail" };
   gateway = await startServer({
-    answer: () => (reply) => {
-      reply.write(...shown("mail", draft));
+    answer: (message) => (reply) => {
+      heard.push(message);
+      if (message === "草稿") reply.write(...shown("mail", draft));
       reply.end(0);
     },
   });
-  const page = await startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } }).page();
+  const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+  const page = await shell.page();
   await page.getByRole("textbox").last().click();
   await page.keyboard.type("草稿");
   await page.keyboard.press("Enter");
@@ -373,6 +376,13 @@ test("a draft whose message did not get to the Bot is not told as sent", async (
   await send.click({ delay: 500 });
   await page.getByRole("button", { name: "删除", exact: true }).click();
   gateway.switches.calm();
+
+  await page.evaluate(() => halvex.popOut("main"));
+  const other = (await shell.page("?solo=main")).getByRole("article", { name: "草稿" });
+  gateway.switches.trouble({ at: "halvex.draft.approve", delay: 1500 });
+  await other.getByRole("button", { name: "发送" }).click({ delay: 500 });
   await send.click({ delay: 500 });
-  await card.getByText("已交给 Bot 发送").waitFor();
+  for (const one of [card, other]) await one.getByText("已交给 Bot 发送").waitFor();
+  await page.waitForTimeout(4000);
+  expect(heard).toHaveLength(2);
 });

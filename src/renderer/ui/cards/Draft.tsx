@@ -1,7 +1,10 @@
+import { useRef } from "react";
+import { wait } from "../../../shared/clock.ts";
 import { shape, string } from "../../../shared/read.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
-import { write } from "../../app/surroundings/surroundings.ts";
+import { alone, lastWords, pageLocks } from "../../app/surroundings/locks.ts";
+import { thisPage, write } from "../../app/surroundings/surroundings.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
@@ -26,6 +29,8 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   useFormer(card, edit, readMail);
   const [handed, setHanded] = useWords("handed", !told && kept.getItem(draftKey(card)) !== null);
   const sent = handed || answer !== undefined;
+  const answered = useRef(false);
+  answered.current = answer !== undefined;
   const { act } = useActing();
   const settled = useSettled(live);
   const open = sender !== undefined && live && !sent;
@@ -36,12 +41,21 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   async function hand(sender: string) {
     // Whoever comes back meanwhile must not send it again.
     setHanded(true);
+    // So does another window in which it is pressed.
+    await alone(pageLocks, draftKey(card), async () => {
+      if (answered.current) return;
+      await letSend(sender);
+      await wait(thisPage.clock, lastWords);
+    });
+    // The message itself tells from now on whether it got there.
+    if (told) setHanded(false);
+  }
+
+  async function letSend(sender: string) {
     // Without the permission the Bot asks once more before it sends.
     await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
     write(kept, draftKey(card), "1");
     send(draftMessage(sender, to, subject, text));
-    // The message itself tells from now on whether it got there.
-    if (told) setHanded(false);
   }
 
   return (
