@@ -23,7 +23,7 @@ export interface ThreadMenuProps {
   title: string;
   asked: Asked;
   lines: readonly ChatLine[];
-  /** The last answer can be given anew. */
+  /** The last question can be put anew. */
   idle: boolean;
   onReply(words: string): void;
   onRewrite(line: UserLine): void;

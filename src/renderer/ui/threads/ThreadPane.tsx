@@ -272,7 +272,8 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           title={title}
           asked={asked}
           lines={lines}
-          idle={!live && state !== "running"}
+          // In a task all that it has reported since would go, too.
+          idle={reply && !live && state !== "running"}
           onReply={(words) => answer.current?.quote(words)}
           onRewrite={(line) => answer.current?.rewrite(line)}
           onClose={() => ask(undefined)}
