@@ -1,7 +1,7 @@
 import { formerNames } from "../../src/renderer/app/chats/former-names.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
-import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
+import { type ChatLine, speakerOf } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey, speakerIn } from "../../src/renderer/app/model/rooms.ts";
 import { outOfBrackets, quoteOf } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
@@ -35,13 +35,17 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
   };
 
   /** Whom a message is for, in the room's order: all that bear a name that it calls, now or before. */
-  function addressed({ members }: Room, text: string, to = ""): string[] {
+  function addressed(chat: string, { members }: Room, text: string, { to = "", quote }: SendExtra): string[] {
     if (members.includes(to)) return [to];
     const now = names();
     const targets = [...Object.entries(now).map(([id, name]) => ({ id, name })), ...former()];
     const called = mentionFinder(targets)(text).map((part) => typeof part !== "string" && now[part.id]);
     const named = members.filter((id) => called.includes(now[id] ?? id));
-    return text.includes(everyone) || named.length === 0 ? members : named;
+    if (text.includes(everyone)) return members;
+    if (named.length > 0) return named;
+    const quoted = quote && snapshot().lines[chat]?.find(({ id }) => id === quote.id);
+    const speaker = (quoted && speakerOf(quoted)) ?? "";
+    return members.includes(speaker) ? [speaker] : members;
   }
 
   /** What was said since that member last spoke. */
@@ -154,7 +158,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     async sendRoom(chat: string, text: string, extra: SendExtra): Promise<boolean> {
       const room = core.rooms.get(gidOf(chat));
       if (room && !extra.attachments?.length)
-        return pass(chat, room, core.depart(chat, text, extra, addressed(room, text, extra.to)));
+        return pass(chat, room, core.depart(chat, text, extra, addressed(chat, room, text, extra)));
       const problem = room ? "群里暂时发不了附件，单独发给某个 Bot 吧" : "这个群聊不在了，没有发出去";
       core.refuse(chat, text, extra, problem);
       return false;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
+import { type BotLine, speakerOf } from "../../src/renderer/app/model/lines.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { mineOf, reactionKey } from "../../src/renderer/app/surroundings/reactions.ts";
@@ -614,6 +615,10 @@ test("those who are named in a room answer one after the other, knowing what was
   // The answer to a question is for who asked it.
   void store.send(room, "周二", { answers: "q", to: second });
   await pass(60_000);
+  // So is what quotes a member's words.
+  const quote = store.snapshot().lines[room]!.findLast((line) => speakerOf(line) === second) as BotLine;
+  void store.send(room, "具体几点", { quote });
+  await pass(60_000);
   const asked = phone.asked("chat.send").map(({ agentId }) => agentId);
-  expect(asked.slice(2)).toEqual([first, first, second, first, second, second]);
+  expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
