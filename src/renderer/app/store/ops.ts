@@ -91,6 +91,8 @@ export interface OutboxItem {
   nonce: string;
   /** The line that stood above when it was written. */
   after?: string;
+  /** The line that it quotes. */
+  quoted?: string;
   /** The line whose question or card this answers, unless the person wants it to go in any case. */
   answers?: string;
   /** It comes in the place of that message, which is being cut off; until then the rewriting keeps its words. */

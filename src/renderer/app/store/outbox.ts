@@ -262,7 +262,7 @@ export function keptLine(id: string, { text, files, quote, to, at, send }: Raw, 
 }
 
 function itemOf(
-  { nonce, message, line, attachments, uploaded, after, accepted, answers, round }: Raw,
+  { nonce, message, line, attachments, uploaded, after, quoted, accepted, answers, round }: Raw,
   now: number,
   runsOn: boolean,
 ): OutboxItem[] {
@@ -278,6 +278,7 @@ function itemOf(
       nonce,
       message,
       ...(typeof after === "string" && { after }),
+      ...(typeof quoted === "string" && { quoted }),
       ...(isRecord(round) && { round: roundFrom(round), accepted: number(accepted) }),
       ...(typeof answers === "string" && { answers }),
       line: goesOn ? { ...kept, send: queued } : kept,

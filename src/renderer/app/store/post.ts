@@ -55,7 +55,14 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
   };
   remember(nonce, { bot: chat, text, at }, attachments);
   const after = core.snapshot().lines[chat]?.at(-1)?.id;
-  const item: OutboxItem = { line, message: text, attachments, nonce, after };
+  const item: OutboxItem = {
+    line,
+    message: text,
+    attachments,
+    nonce,
+    after,
+    ...(quote?.id && { quoted: quote.id }),
+  };
   const { outbox } = core.work;
   outbox.set(chat, [...outbox.of(chat), item]);
   core.patch(({ lines, faults, entry }) => ({
@@ -67,6 +74,13 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
   core.tell("written", { chat });
   return item;
 }
+
+/** For whom and what it is, when it is sent once more. */
+export const extraOf = ({ line: { quote, to }, quoted = "", answers }: OutboxItem): SendExtra => ({
+  ...(quote !== undefined && { quote: { id: quoted, text: quote } }),
+  to,
+  answers,
+});
 
 /** Changes a message that is on its way, and its line wherever that stands now. */
 export function change(core: Core, chat: string, nonce: string, news: Partial<OutboxItem>): void {

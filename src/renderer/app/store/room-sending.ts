@@ -17,6 +17,7 @@ import type { OutboxItem, SendExtra } from "./ops.ts";
 import {
   change,
   endWarning,
+  extraOf,
   letOthersFirst,
   mediaLine,
   paragraphs,
@@ -177,7 +178,8 @@ export function createRoomSending(
       });
     });
 
-  function putBack(chat: string, { nonce, line, attachments }: OutboxItem): void {
+  function putBack(chat: string, item: OutboxItem): void {
+    const { nonce, line, attachments } = item;
     const { drafts, replying } = store.snapshot();
     const draft = drafts[chat]?.trim() ?? "";
     const other = loadDraft(store.storage, chat)?.text.trim() ?? "";
@@ -193,7 +195,8 @@ export function createRoomSending(
     const typedAt = work.typedAt.get(chat) ?? Number.NEGATIVE_INFINITY;
     store.draft(chat, [joined(all), behind].filter(Boolean).join("\n\n"));
     work.typedAt.set(chat, typedAt);
-    if (line.quote && !replying[chat]) store.reply(chat, { id: "", text: line.quote });
+    const { quote } = extraOf(item);
+    if (quote && !replying[chat]) store.reply(chat, quote);
     store.keepDraft(chat);
     rounds.forget(chat, nonce);
     redraw(store, chat, nonce);
@@ -302,10 +305,7 @@ export function createRoomSending(
       const own = items
         .filter((item) => item.round || !hasArrived(id, item))
         .map((item) => ({ ...item, line: { ...item.line, send: item.accepted ? undefined : send } }));
-      // Whom an answer to a quoted line is for can't be told any more.
-      const goOn = items.filter(
-        ({ line, round }) => line.send?.state === "queued" && !round && line.quote === undefined,
-      );
+      const goOn = items.filter(({ line, round }) => line.send?.state === "queued" && !round);
       const goesOn = ({ nonce }: OutboxItem) => goOn.some((item) => item.nonce === nonce);
       for (const item of own) if (!item.accepted && !goesOn(item)) unsure.set(item.nonce, "");
       outbox.set(id, [...own, ...outbox.of(id)]);
@@ -314,8 +314,7 @@ export function createRoomSending(
         own.filter((item) => !hasArrived(id, item)),
       );
       store.patch(({ lines }) => ({ lines: { ...lines, [id]: chat } }));
-      for (const item of own.filter(goesOn))
-        void sendOff(id, item, { to: item.line.to, answers: item.answers });
+      for (const item of own.filter(goesOn)) void sendOff(id, item, extraOf(item));
       store.nudge(id);
     },
   };

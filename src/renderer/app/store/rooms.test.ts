@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { list, record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
+import { type BotLine, speakerOf } from "../model/lines.ts";
 import { tellingOf } from "../model/telling.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
@@ -138,7 +139,7 @@ test("what no member takes goes back into the draft", async () => {
   await store.sendRoom(room, "上一句", { attachments, quote: { id: "1", text: "问" } });
   expect(state().faults[room]).toBe("没有权限，这句放回输入框了");
   expect(state().drafts[room]).toBe("上一句\n\n下一句");
-  expect(state().replying[room]).toEqual({ id: "", text: "问" });
+  expect(state().replying[room]).toEqual({ id: "1", text: "问" });
   expect(store.takeSeeds(room)).toEqual(attachments);
   expect(texts()).not.toContain("上一句");
 
@@ -384,20 +385,22 @@ test("what was written to a room offline waits for the link as long as it takes,
 
 test("what waits for the link in a room's own window is seen in the others, and goes out though that closes", async () => {
   const answers = { info: () => ({ run: "1" }) };
-  const { open, pass, storage, texts, setLink, asked } = await begin({ answers });
+  const { open, pass, storage, state, texts, setLink, asked } = await begin({ answers });
   const own = await open({ storage, quiet: true, answers });
   await pass(2000);
   for (const { setLink: cut } of [own, { setLink }]) await cut({ phase: "offline" });
   own.store.select(room);
   own.store.send(room, "改到周五三点", { to: "digest" });
+  const quote = state().lines[room]!.find((line) => speakerOf(line) === "analyst") as BotLine;
+  own.store.send(room, "这张表呢", { quote });
   await pass(2000);
-  expect(texts().at(-1)).toBe("改到周五三点");
+  expect(texts().slice(-2)).toEqual(["改到周五三点", "这张表呢"]);
   own.close();
   await pass(5000);
   expect(texts().filter((text) => text === "改到周五三点")).toHaveLength(1);
   await setLink({ phase: "ready" });
   await pass(20_000);
-  expect(asked("chat.send").map(({ agentId }) => agentId)).toEqual(["digest"]);
+  expect(asked("chat.send").map(({ agentId }) => agentId)).toEqual(["digest", "analyst"]);
   expect(texts().filter((text) => text === "改到周五三点")).toHaveLength(1);
 });
 

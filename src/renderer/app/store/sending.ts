@@ -17,6 +17,7 @@ import { isOpen, isOutbox } from "./outbox.ts";
 import {
   change,
   endWarning,
+  extraOf,
   hopeless,
   letOthersFirst,
   paragraphs,
@@ -470,8 +471,7 @@ export function createSending(
       discard(id, nonce);
       return () => {
         if (isRoom(id)) {
-          const quote = line.quote === undefined ? undefined : { id: "", text: line.quote };
-          store.sendRoom(id, line.text, { attachments: item.attachments, quote });
+          store.sendRoom(id, line.text, { ...extraOf(item), attachments: item.attachments });
           return;
         }
         if (marked) store.hideLine(id, nonce, false);
