@@ -4,42 +4,58 @@ import type { Approval } from "../../../shared/records.ts";
 
 /** They run whatever their parameters say, or reach other computers. */
 const runners = new Set(
-  `at automator aws awk az bash bun bunx builtin caffeinate command crontab csh dash defaults deno docker doas ed
-  emacs env eval exec expect fish gcloud groovy helm ipython java julia ksh kubectl launchctl lua mail mawk
-  mongosh msmtp mutt mysql nawk nc nice node nohup npx open osascript parallel perl php psql pwsh python redis-cli
-  Rscript ruby scp screen script security sed sendmail sftp sh source sqlite ssh sudo swift tcsh terraform time
+  `arch at automator aws awk az bash bun bunx builtin busybox caffeinate command crontab csh dash defaults deno docker
+  doas ed elixir emacs env eval exec expect fish flock gcloud gdb gnuplot groovy helm installer ipython java julia ksh
+  kubectl launchctl lldb lua mail mawk mongosh msmtp mutt mysql nawk nc ncat netcat nice node nodemon nohup npx octave
+  open osascript parallel perl php psql pwsh python R rclone redis-cli Rscript ruby scp screen script security sed
+  sendmail setsid sftp sh shortcuts socat source sqlite ssh stdbuf strace sudo swift tclsh tcsh telnet terraform time
   timeout tmux ts-node tsx uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
 );
 
-/** What takes away or runs something, though the same program mostly doesn't. */
+/** What takes away or runs something, though the same program mostly doesn't; in the words of a line as `flat` has them. */
 const harsher = [
-  /^\S+( \S+)? (publish|unpublish|push|deploy|exec|x|apply|delete|destroy|prune)\b/,
+  /^(?!(fd|grep|mdfind|rg) )\S+( \S+)? (publish|unpublish|push|deploy|exec|x|apply|delete|destroy|prune|send)\b/,
   /^(npm|pnpm|yarn) (i|in|ins\w*|isntall|ci|create|init|innit|dlx|link|ln|up|update|upgrade|config|set)\b/,
-  /^(cargo|gem|go|pipx|uv) (tool )?(install|get|run)\b/,
+  /^(cargo|gem|go|pipx|uv) (-C \S+ )?(tool )?(install|get|run)\b/,
   /^gh (alias|api|auth|extension|gist|gpg-key|repo|secret|ssh-key|variable)\b/,
   /^(dd|shred|srm|trash|truncate|unlink)\b/,
   // It fetches and prints what an address says. Its other options write anywhere, or send files along.
-  /^(curl|wget)\b(?!( (-[#46fgiIkLNqsSv]+|--(compressed|fail|head|location|show-error|silent)|(-m|--(connect-timeout|max-time)) \d+|-[AH] ("[^"@]*"|'[^'@]*')|["']?(https?:\/\/|localhost|127\.)\S+))*$)/,
+  /^(curl|wget)\b(?!( (-[#46fgiIkLNqsSv]+|--(compressed|fail|head|location|show-error|silent)|(-m|--(connect-timeout|max-time)) \d+|-[AH] [^\s@]+|(https?:\/\/|localhost|127\.)\S+))*$)/,
   /^wget .*-\w*i/,
   // What begins by itself later is asked by nobody.
-  /library\/launch|^(?!git ).*[\s/]\.git([\s/]|$)/is,
-  /^git .*(--output|--exec|--ext-diff|-pack|ext::)/s,
-  /^g?find .* -(delete|exec|ok|f)/s,
-  /^(fd .* (-x|--exec)|rg .*--pre|pandoc .*(-F|filter)|unzip .*-\w*[o:]|zip .*-\w*[dmT])/is,
-  /^git (-C \S+ )*(branch\b.* -\w*[CfM]|tag\b.* -\w*[df]|switch\b.* -\w*C|(fetch|pull)\b.*:)/s,
+  /library\/launch|^(?!git ).*[\s/]\.git([\s/]|$)/i,
+  /^(cp|ditto|ln|mv|rsync) .*[\s/]\.g[^\s/]*[*?[]/i,
+  /^git\b.* (-\w*[xO]|--(delete|discard|exec|ext-diff|force|open|output|remote|template|\S*-pack)|ext::)/,
+  /^g?find\b.* -(delete|exec|ok|f)/,
+  /^(fd\b.* (-\w*x|--exec)|rg .*--(pre|hostname)|unzip .*-\w*[o:]|zip .*-\w*[dmT])/i,
+  /^pandoc\b.* (-\w*[FLd]|\S*\.lua|--pdf(-engine-|\S*[ =]\S*\/))/,
+  /^cmake\b.* -[CEP]/,
+  /^(clang|gcc|swiftc)\b.* (-wrapper|-?-specs|-B|-f(pass-)?plugin|-load|--ld-path|@)/,
+  /^less\b.* (\+|-\w*o|--log)/i,
+  /^(sort\b.* -\w*[oT]|mdls\b.* -p|tree\b.* (-\w*[oR]|--o))/,
+  /^uniq( -\S+| \d+)* [^-]\S* ./,
+  /^git (-C \S+ )*(branch\b.* -\w*[CfM]|tag\b.* -\w*[df]|switch\b.* -\w*C|(fetch|pull)\b.*:)/,
   // A name alone may be a file's, whose changes would be gone.
-  /^git (-C \S+ )*checkout (?!(-|-b .*|dev|develop|main|master)$)/s,
+  /^git (-C \S+ )*checkout (?!(-|-b .*|dev|develop|main|master)$)/,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
-  /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule foreach|checkout [^\s-]\S* [^-])/,
-  /^git .*( -\w*[xO]|--(open|remote|template|force|discard|delete))|^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/s,
-  /^make .*(-f|--file|--makefile|--eval|SHELL=)/s,
-  /^rsync .*\w:/s,
-  /^ffmpeg .*:\/\//s,
-  // They would land wherever the archive says.
-  /^tar (-?\w*P|.* (-\w*P|--absolute))/s,
-  /\s--?(exec|eval)\b/,
-  /^(rsync|tar) .*(-I|-e|--rsh|--delete|--remove|--to-command|--use-compress|action)/s,
+  /^git (-C \S+ )*(bisect|daemon|difftool|hook|instaweb|mergetool|send-email|submodule (foreach|deinit|.* -\w*f)|checkout [^\s-]\S* [^-])/,
+  /^git (-C \S+ )*(clone\b.* -[uc]|(checkout|switch)\b.* -\w*f)/,
+  /^make .*(-f|--file|--makefile|--eval|SHELL=)/,
+  /^ffmpeg .*:\/\//,
+  // Another computer's name stands before a colon.
+  /^rsync\b.*(:| --(del|remove))/,
+  // What it unpacks would land wherever the archive says.
+  /^tar( -?\w*[FIP]|.* -\w*[FIP]|.*:)/,
+  /^tar\b.* --(?!(bzip2|create|directory|exclude|extract|file|gzip|list|strip-components|verbose|xz|zstd)\b)/,
+  /\s--?(exec|eval|toolexec|vettool)\b/,
 ];
+
+/** The like among long options that may be cut short. */
+const harsherOptions: Readonly<Record<string, readonly string[]>> = {
+  git: "delete discard-changes exec force open-files-in-pager output remote template upload-pack".split(" "),
+  pandoc: ["defaults", "filter", "lua-filter"],
+  sort: ["compress-program", "output"],
+};
 
 /** All their words are files and folders. */
 const movers = new Set("chmod cp ditto gunzip gzip ln mkdir mv rmdir rsync tar touch unzip zip".split(" "));
@@ -49,12 +65,18 @@ const makers = new Set("cargo gmake gradle just make mvn ninja npm pnpm rake tas
 
 /** Their options say how they show, check or convert something, and not what they do with it. */
 const steady = new Set(
-  `biome black cat clang cmake convert curl df diff dotnet du eslint ffmpeg ffprobe file find flutter gcc gh go
+  `biome black cat clang cmake convert curl df diff dotnet du eslint fd ffmpeg ffprobe file find flutter gcc gh go
   grep head jest jq less ls lsof magick md5 mdfind mdls mypy pandoc pdftotext prettier ps pytest qlmanage rg ruff
-  screencapture shasum sort stat swift swiftc tail tesseract textutil tsc uniq vitest wc wget whisper xcodebuild`.split(
+  screencapture shasum sort stat swift swiftc tail tesseract textutil tree tsc uniq vitest wc wget whisper xcodebuild`.split(
     /\s+/,
   ),
 );
+
+/** What they do stands in their first words, whatever options stand before those. */
+const branching = new Set(["dotnet", "flutter", "gh", "go"]);
+
+/** Whose project it is for, wherever in the line that stands. */
+const ofRepository = /^(-R|--repo(=|$))/;
 
 /** What git does with a project day by day. What else it can do is as far from these as another program. */
 const gitDaily = new Set(
@@ -83,10 +105,18 @@ function asked(program: string, words: readonly string[]): string[] {
     const first = words.findIndex((word, at) => word !== "-C" && words[at - 1] !== "-C");
     return gitDaily.has(words[first] ?? "") ? [] : words.slice(Math.max(first, 0));
   }
+  if (program === "gh" && words.some((word) => ofRepository.test(word)))
+    return asked(
+      program,
+      words.filter((word, at) => !ofRepository.test(word) && !/^(-R|--repo)$/.test(words[at - 1] ?? "")),
+    );
   const rest = words.findIndex((word) => !isWord(word));
-  const named = makers.has(program)
-    ? words.slice(0, words.includes("--") ? words.indexOf("--") : undefined)
-    : words.slice(0, rest < 0 ? undefined : rest);
+  // Behind an option it can't be told which word is its value, and which says what to do.
+  const late = rest === 0 && (branching.has(program) || !steady.has(program));
+  const named =
+    makers.has(program) || late
+      ? words.slice(0, words.includes("--") ? words.indexOf("--") : undefined)
+      : words.slice(0, rest < 0 ? undefined : rest);
   const options =
     makers.has(program) || (steady.has(program) && !words.includes("-y")) ? [] : optionsOf(words);
   return [
@@ -99,6 +129,37 @@ function asked(program: string, words: readonly string[]): string[] {
 const wordsOf = (line: string): string[] =>
   (line.match(/(?:"[^"]*"|'[^']*'|[^\s"'])+/g) ?? []).map((word) => word.replace(/["']/g, ""));
 
+/** However the words were quoted and spaced: one space between two of them, and none within. */
+const flat = (words: readonly string[]): string =>
+  words.map((word) => word.replace(/\s/g, "·") || "·").join(" ");
+
+function isHarsher(program: string, words: readonly string[]): boolean {
+  const line = flat([program, ...words]);
+  const options = words.flatMap((word) => /^--(\w[^=]*)/.exec(word)?.[1] ?? []);
+  const names = Object.hasOwn(harsherOptions, program) ? harsherOptions[program]! : [];
+  return (
+    harsher.some((pattern) => pattern.test(line)) ||
+    options.some((option) => names.some((name) => name.startsWith(option)))
+  );
+}
+
+/** Beside a Mac's own programs people have others of the same name with a "g" before it. */
+const isRunner = (program = ""): boolean => {
+  const name = program.replace(/[\d.]+$/, "");
+  return runners.has(name) || runners.has(name.replace(/^g/, ""));
+};
+
+/** A project's surroundings, in which any program runs. */
+const runsAnother = (program: string, [first, ...words]: readonly string[]): boolean =>
+  first === "run" &&
+  !steady.has(program) &&
+  !makers.has(program) &&
+  (words.some(isRunner) || words[0]?.includes("/") === true);
+
+/** The program that a line does nothing with but have it tell of itself. */
+const toldOf = (line: string): string | undefined =>
+  /^(?:(\S+) --(?:help|version)|(make|npm|pnpm|yarn) -[hv])$/.exec(line.trim())?.slice(1).find(Boolean);
+
 /**
  * The kind of a command: others of the same program that do the like. Several in one line, or one that runs other programs,
  * stand for themselves alone, word for word.
@@ -106,12 +167,12 @@ const wordsOf = (line: string): string[] =>
 export function commandKind(command: string): string {
   const line = command.trim();
   const [program = "", ...words] = wordsOf(line);
-  const name = program.replace(/[\d.]+$/, "");
   const plain = /^\w[\w.+-]*(\s|$)/.test(line) && !/[;&|<>$`(){}\\\n\r]/.test(line);
   return plain &&
-    // Beside a Mac's own programs people have others of the same name with a "g" before it.
-    ![name, name.replace(/^g/, "")].some((one) => runners.has(one)) &&
-    !harsher.some((pattern) => pattern.test(line))
+    !isRunner(program) &&
+    !runsAnother(program, words) &&
+    !toldOf(line) &&
+    !isHarsher(program, words)
     ? [program, ...asked(program, words)].join(" ")
     : line;
 }
@@ -162,7 +223,8 @@ const kindOf = ({ exec, category, app, command }: Approval): string =>
 export function covers(seen: Approval, next: Approval): boolean {
   if (seen.sessionKey !== next.sessionKey || kindOf(seen) !== kindOf(next)) return false;
   if (!seen.exec) return true;
-  if (commandKind(seen.code ?? seen.id) !== commandKind(next.code ?? next.id)) return false;
+  const [first, other] = [seen.code ?? seen.id, next.code ?? next.id];
+  if (commandKind(first) !== commandKind(other) && toldOf(other) !== wordsOf(first)[0]) return false;
   const [before, now] = [reached(seen), reached(next)];
   const places = [before.folder, ...before.paths.map(placeOf)];
   return (
