@@ -95,6 +95,15 @@ test("whoever has joined a gateway hears in a dialog why another one was not", a
   ]);
 });
 
+test("links that fail in one way at once are told of in one dialog, and later ones in another", async () => {
+  const { did, links } = stand(true, true);
+  const bad = () => links.deliver("halvexbot://setup?code=x");
+  await Promise.all([bad(), bad(), bad()]);
+  expect(did).toHaveLength(1);
+  await bad();
+  expect(did).toHaveLength(2);
+});
+
 test("links that come before the start wait, the newest alone; later ones act at once", async () => {
   const { did, links, connect } = stand(true);
   links.arrive("halvexbot://apps");

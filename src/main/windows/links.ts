@@ -47,6 +47,8 @@ export class DeepLinks {
   ready = false;
   #waiting: string | undefined;
   #asking = false;
+  /** What dialogs say that still stand: a page can open many links at once. */
+  #told = new Set<string>();
   /** The sign-in that came home last: the browser's page hands it over at each press of its button. */
   #home: { link: string; code: string } | undefined;
 
@@ -128,13 +130,16 @@ export class DeepLinks {
   /** Says why nothing was joined, and by which code. */
   async tell(reason: string, code?: string): Promise<void> {
     if (this.#joining.note(reason)) return;
-    const window = await this.#main.present();
     const host = code === undefined ? "" : this.#nameOf(code);
-    await this.#desktop.ask({
-      message: `没连上${host}：${reason.replace(/。$/, "")}。${this.#joining.joined() ? "还连着原来的。" : ""}`,
-      accept: "好",
-      ...(window && { window }),
-    });
+    const message = `没连上${host}：${reason.replace(/。$/, "")}。${this.#joining.joined() ? "还连着原来的。" : ""}`;
+    if (this.#told.has(message)) return;
+    this.#told.add(message);
+    try {
+      const window = await this.#main.present();
+      await this.#desktop.ask({ message, accept: "好", ...(window && { window }) });
+    } finally {
+      this.#told.delete(message);
+    }
   }
 
   /** One that has run out meanwhile leads nowhere any more. */
