@@ -88,6 +88,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
         <h1 title={label}>{name}</h1>
         {table && (
           <span className={styles.count} data-coming={table.expected !== undefined || undefined}>
+            {table.cut && "只显示前 "}
             {Math.max(0, (table.expected ?? table.count) - 1)} 行
           </span>
         )}

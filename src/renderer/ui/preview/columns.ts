@@ -12,6 +12,8 @@ export interface Table {
   readonly count: number;
   /** While the rest is still being read: about how many rows there will be. */
   readonly expected?: number;
+  /** The file has more rows than are read of it. */
+  readonly cut?: boolean;
   /** Of its columns. */
   readonly widths: readonly number[];
   /** The cells that a row has, or the first so many. */

@@ -39,7 +39,13 @@ export async function* largeSheet(
   const pause = pauses();
   let count = places.length;
   for (; count > 0 && row(count - 1).every((cell) => !cell); count--) await pause();
-  const table: Table = { count, widths: seen, row: (index, most = mostColumns) => row(index).slice(0, most) };
+  const cut = count > whole.lastRow && places[count - 1]! < begins.length - 1;
+  const table: Table = {
+    count,
+    cut,
+    widths: seen,
+    row: (index, most = mostColumns) => row(index).slice(0, most),
+  };
   if (seen.length > 0) yield { ...table, expected: count };
 
   const widths: number[] = [];

@@ -140,6 +140,14 @@ test.each([true, false])(
   },
 );
 
+test.each([
+  [5001, false],
+  [5002, true],
+])("a sheet of %i rows tells whether some are missing: %s", async (count, cut) => {
+  const [sheet] = await openSheets(sheetOf(`<worksheet>${"<row><c><v>1</v></c></row>".repeat(count)}`));
+  expect(await wholeOf(sheet!)).toMatchObject({ count: 5001, cut });
+});
+
 test.each([":row/".repeat(2 ** 20), "<row ".repeat(5000) + " ".repeat(2 ** 24)])(
   "a sheet of nothing but beginnings holds nobody up",
   async (hostile) => {
