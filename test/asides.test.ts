@@ -5,7 +5,9 @@ import type { Page } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
-import { card } from "../src/renderer/demo/world/seeds/build.ts";
+import { said } from "../src/renderer/demo/world/runs.ts";
+import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
+import { reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
 import { inputMethod } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 
@@ -19,14 +21,20 @@ afterEach(async () => {
 /** The window of somebody who has just come to their Bots, on a Mac. */
 async function begin() {
   gateway = await startServer({
-    answer: (message) =>
-      message === "你问我吧"
-        ? (reply) => {
-            const question = { question: "几点？", options: ["八点", "九点"].map((label) => ({ label })) };
-            reply.write(...card("ask", Date.now(), "", { ...question, allowCustom: true }, "ui__ask"));
-            reply.end(0);
-          }
-        : undefined,
+    answer: (message) => {
+      const question = { question: "几点？", options: ["八点", "九点"].map((label) => ({ label })) };
+      const told = {
+        你问我吧: card("ask", Date.now(), "", { ...question, allowCustom: true }, "ui__ask"),
+        给我一张表: [said(fence("form", reviewForm))],
+      }[message];
+      return (
+        told &&
+        ((reply) => {
+          reply.write(...told);
+          reply.end(0);
+        })
+      );
+    },
   });
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
@@ -187,7 +195,12 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await expect.poll(() => log.evaluate((list) => list.clientHeight)).toBeLessThan(400);
   await expect.poll(toEnd).toBe(0);
 
-  const field = pane.getByRole("textbox");
+  const field = pane.getByRole("textbox", { name: "在这个线程里接着说…" });
+  await field.fill("给我一张表");
+  await keyboard.press("Enter");
+  await pane.getByRole("button", { name: "就这样约" }).waitFor();
+  await expect.poll(toEnd).toBe(0);
+
   await field.fill("还有呢");
   await keyboard.press("Enter");
   await log.hover();

@@ -49,10 +49,11 @@ export function usePinned({ count, first, last, onTop }: Followed): Pinned {
   useEffect(() => {
     const list = scroller.current!;
     const hear = () => {
-      const { room } = before.current;
+      const { top, height, room } = before.current;
       look();
-      // A window that becomes smaller moves the list by itself.
-      if (pinned.current && list.clientHeight !== room) return follow();
+      const grown = list.scrollHeight > height && list.scrollTop >= top;
+      // A window that becomes smaller moves the list by itself, and so does a card that comes in its full height.
+      if (pinned.current && (grown || list.clientHeight !== room)) return follow();
       pinned.current = list.scrollHeight - list.scrollTop - list.clientHeight < nearEnd;
       setSince((since) => (pinned.current ? undefined : (since ?? now.current.last)));
       if (list.scrollTop < nearTop) now.current.onTop();
