@@ -3,7 +3,7 @@ import { record } from "../../../shared/read.ts";
 import { brokeOff } from "../../../shared/unheard.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
-import { quoteOf } from "../model/text.ts";
+import { quoteOf, sendable } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
 import type { Core } from "./core.ts";
 import { linkBack } from "./link-ready.ts";
@@ -100,6 +100,26 @@ export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): v
     if (place < 0) return {};
     return { lines: { ...lines, [chat]: line ? before.with(place, line) : before.toSpliced(place, 1) } };
   });
+
+/** Adds to a message what was still to come when it was sent; answers its text. */
+export async function complete(
+  core: Core,
+  chat: string,
+  nonce: string,
+  { coming }: SendExtra,
+): Promise<string | undefined> {
+  const { text, attachments } = (await coming) ?? {};
+  const item = core.work.outbox.of(chat).find((one) => one.nonce === nonce);
+  if (!item) return undefined;
+  const line = { ...item.line };
+  if (text !== undefined) line.text = sendable(text);
+  if (attachments) {
+    line.files = attachments.map(({ name }) => name);
+    void remember(nonce, { bot: chat, text: line.text, at: line.at ?? core.clock.now() }, attachments);
+  }
+  change(core, chat, nonce, { line, ...(attachments && { attachments }) });
+  return line.text;
+}
 
 /** Uploads a large file of a message, whose line shows how far they all have come. */
 export function upload(core: Core, chat: string, nonce: string, file: Attachment, signal?: AbortSignal) {

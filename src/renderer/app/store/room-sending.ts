@@ -16,11 +16,11 @@ import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import {
   change,
+  complete,
   endWarning,
   extraOf,
   letOthersFirst,
   mediaLine,
-  paragraphs,
   redraw,
   take,
   upload,
@@ -246,24 +246,23 @@ export function createRoomSending(
       store.nudge(id);
     },
 
-    async sendRoom(id, text, { coming, ...extra } = {}) {
-      if (coming) {
-        try {
-          const { text: all = text, attachments = extra.attachments } = await coming;
-          return await store.sendRoom(id, all, { ...extra, attachments });
-        } catch (error) {
-          store.draft(id, paragraphs(text, store.snapshot().drafts[id]));
-          store.seed(id, extra.attachments ?? []);
-          store.fault(id, messageOf(error));
-          return;
-        }
-      }
+    async sendRoom(id, text, extra = {}) {
       const words = sendable(text);
-      if (!words && !extra.attachments?.length) return;
-      const item = take(store, id, words, extra);
-      if (extra.answers !== undefined) change(store, id, item.nonce, { answers: extra.answers });
+      if (!words && !extra.attachments?.length && !extra.coming) return;
+      const { nonce } = take(store, id, words, extra);
+      if (extra.answers !== undefined) change(store, id, nonce, { answers: extra.answers });
       if (extra.quote) store.reply(id);
-      await sendOff(id, item, extra);
+      const find = () => outbox.of(id).find((item) => item.nonce === nonce);
+      try {
+        if (extra.coming) await complete(store, id, nonce, extra);
+      } catch (error) {
+        store.fault(id, messageOf(error));
+        const item = find();
+        if (item) await returnToDraft(id, item);
+        return;
+      }
+      const item = find();
+      if (item) await sendOff(id, item, extra);
     },
 
     async stopRoom(id) {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { wait } from "../../../shared/clock.ts";
 import { list, record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { type BotLine, speakerOf } from "../model/lines.ts";
@@ -153,6 +154,26 @@ test("what no member takes goes back into the draft", async () => {
     "没有权限，这句放回输入框了",
     "等一等\n\n再等等",
   ]);
+});
+
+test("a message to a room stands there while its files and last words are still to come", async () => {
+  const { store, state, pass, texts, told, clock } = await begin();
+  const after = <T>(ms: number, work: () => T) => wait(clock, ms).then(work);
+  void store.sendRoom(room, "@小满 查一下", { coming: after(1000, () => ({ text: "@小满 查一下明天的" })) });
+  expect(texts().at(-1)).toBe("@小满 查一下");
+  await pass(900);
+  expect(told()).toEqual([]);
+  await pass(20_000);
+  expect(told()).toEqual([["digest", "The user @"]]);
+  expect(texts().at(-2)).toBe("@小满 查一下明天的");
+
+  const unreadable = () => {
+    throw new Error("「票.png」读不出来");
+  };
+  void store.sendRoom(room, "看这张", { coming: after(10, unreadable) });
+  await pass(100);
+  expect([state().drafts[room], state().faults[room]]).toEqual(["看这张", "「票.png」读不出来"]);
+  expect(texts()).not.toContain("看这张");
 });
 
 test("whoever is elsewhere as nobody takes their message learns that it did not go out", async () => {

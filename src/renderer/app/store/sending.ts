@@ -6,7 +6,6 @@ import { isRoom } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
-import { remember } from "../surroundings/sent.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, withLines, withOutbox } from "./arrivals.ts";
 import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
@@ -16,6 +15,7 @@ import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import {
   change,
+  complete,
   endWarning,
   extraOf,
   hopeless,
@@ -358,21 +358,6 @@ export function createSending(
     return paragraphs(quote && `[回复：${quote}]`, words, mentionsNote(named));
   }
 
-  /** Adds to a message what was still to come when it was sent. */
-  async function complete(id: string, nonce: string, extra: SendExtra): Promise<void> {
-    const { text, attachments } = (await extra.coming) ?? {};
-    const item = find(id, nonce);
-    if (!item) return;
-    const line = { ...item.line };
-    if (text !== undefined) line.text = sendable(text);
-    if (attachments) {
-      line.files = attachments.map(({ name }) => name);
-      void remember(nonce, { bot: id, text: line.text, at: line.at ?? clock.now() }, attachments);
-    }
-    const message = messageFor(id, line.text, line.quote, extra.mentions);
-    change(store, id, nonce, { line, message, ...(attachments && { attachments }) });
-  }
-
   return {
     async send(id, text, extra = {}) {
       if (isRoom(id)) return store.sendRoom(id, text, extra);
@@ -418,7 +403,9 @@ export function createSending(
       if (extra.coming) {
         held.add(nonce);
         try {
-          await complete(id, nonce, extra);
+          const text = await complete(store, id, nonce, extra);
+          if (text !== undefined)
+            change(store, id, nonce, { message: messageFor(id, text, line.quote, extra.mentions) });
         } catch (error) {
           return comeBack(messageOf(error));
         }
