@@ -56,6 +56,30 @@ export function undoesOwn(bot: string, skill: string, text: string): boolean {
   return written.some((line) => !lines.has(line)) || removed.some((line) => lines.has(line));
 }
 
+const draftedPrefix = "halvex.drafted-skills.";
+ofGateway(() => removeUnder(kept, draftedPrefix));
+
+/**
+ * How the skills stand by now that a Bot's drafts would replace. What is otherwise than when a draft was first seen here
+ * is what the person has changed on another device.
+ */
+export function noteElsewhere(
+  bot: string,
+  drafts: readonly { id: string; skill: string; content: string }[],
+): void {
+  const seen = jsonRecord(kept.getItem(draftedPrefix + bot)) ?? {};
+  for (const { id, skill, content } of drafts) {
+    const before = seen[id];
+    if (typeof before === "string" && before !== content) noteOwn(bot, skill, before, content);
+  }
+  const now = Object.fromEntries(drafts.map(({ id, content }) => [id, content]));
+  if (drafts.length > 0) write(kept, draftedPrefix + bot, JSON.stringify(now));
+  else forgetDrafted(bot);
+}
+
+/** One of the drafts has changed its skill. */
+export const forgetDrafted = (bot: string): void => kept.removeItem(draftedPrefix + bot);
+
 /** They have agreed to a text in which it is undone. */
 export const forgetOwn = (bot: string, skill: string): void => kept.removeItem(keyOf(bot, skill));
 

@@ -147,3 +147,22 @@ test("a skill's draft that undoes what the person changed is held against the sk
   await decide(host, "a", item, true);
   expect(undoesChanges("a", item, "旧的")).toBe(false);
 });
+
+test("what the person changes on another device while a draft waits is theirs as well", async () => {
+  const skill = { content: "旧的" };
+  const host = hostOf({
+    "skills.workshop.list": { skills: [{ name: "月报" }], drafts: [{ id: "d", skillName: "月报" }] },
+    "skills.workshop.read": { content: "旧的\n它加的" },
+    "halvex.skills.read": skill,
+  });
+  const [draft] = await loadPending(host, "b");
+  expect(await asItStands(host, "b", draft!)).toMatchObject({ before: "" });
+  skill.content = "旧的\n在另一台加的";
+  expect(await asItStands(host, "b", draft!)).toMatchObject({ before: skill.content });
+  expect(undoesChanges("b", draft!, "旧的\n它加的")).toBe(true);
+  // Accepted here, the draft's own lines are nobody's change.
+  await decide(host, "b", draft!, true);
+  skill.content = "旧的\n它加的";
+  await loadPending(host, "b");
+  expect(undoesChanges("b", draft!, "旧的")).toBe(false);
+});

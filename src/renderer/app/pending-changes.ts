@@ -4,7 +4,7 @@ import { amount, isRecord, list, type Raw, record, records, string } from "../..
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { merge } from "./model/profile.ts";
-import { forgetOwn, hasOwn, undoesOwn } from "./own-skills.ts";
+import { forgetDrafted, forgetOwn, hasOwn, noteElsewhere, undoesOwn } from "./own-skills.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -35,9 +35,24 @@ export async function readPending(host: Remote, botId: string): Promise<PendingC
   if (workshop.status === "rejected" && proposals.status === "rejected") throw workshop.reason;
   const answerOf = (end: PromiseSettledResult<unknown>) =>
     end.status === "fulfilled" ? end.value : undefined;
-  return [...skillChanges(record(answerOf(workshop))), ...ruleChanges(answerOf(proposals), botId)].sort(
+  const skills = skillChanges(record(answerOf(workshop)));
+  if (workshop.status === "fulfilled") await lookElsewhere(host, botId, skills).catch(() => {});
+  return [...skills, ...ruleChanges(answerOf(proposals), botId)].sort(
     (one, other) => timeOf(other) - timeOf(one),
   );
+}
+
+const readSkill = async (host: Remote, agentId: string, name: string): Promise<string> =>
+  string(record(await host.call("halvex.skills.read", { agentId, name })).content);
+
+async function lookElsewhere(host: Remote, botId: string, drafts: readonly SkillChange[]): Promise<void> {
+  const replacing = drafts.filter(({ replaces }) => replaces);
+  const read = async ({ id, name }: SkillChange) => ({
+    id,
+    skill: name,
+    content: await readSkill(host, botId, name),
+  });
+  noteElsewhere(botId, await Promise.all(replacing.map(read)));
 }
 
 /** The same for who can do without: what can't be read is none. */
@@ -94,8 +109,7 @@ export const undoesChanges = (botId: string, item: PendingChange, after: string)
 export async function compare(host: Remote, botId: string, item: PendingChange) {
   const texts = await preview(host, botId, item);
   if (item.kind === "rule" || !undoesChanges(botId, item, texts.after)) return texts;
-  const { content } = record(await host.call("halvex.skills.read", { agentId: botId, name: item.name }));
-  return { ...texts, before: string(content) };
+  return { ...texts, before: await readSkill(host, botId, item.name) };
 }
 
 /** Whether the latest draft of a skill would undo what the person has changed there. */
@@ -147,6 +161,7 @@ export async function decide(
       undoesChanges(botId, item, (await preview(host, botId, item)).after);
     const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
     await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
+    if (approve) forgetDrafted(botId);
     if (undone) forgetOwn(botId, item.name);
     return;
   }

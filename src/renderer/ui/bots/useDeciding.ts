@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { hasOwn, mergeText } from "../../app/own-skills.ts";
+import { mergeText } from "../../app/own-skills.ts";
 import {
   asItStands,
   blocker,
@@ -50,8 +50,7 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     act(
       `${approve ? "accept" : "decline"} ${item.id}`,
       async () => {
-        const read = approve && (showing !== undefined || item.kind === "rule" || hasOwn(bot, item.name));
-        const now = read ? await look(item) : undefined;
+        const now = approve ? await look(item) : undefined;
         if (now?.told) {
           void reload();
           return now;

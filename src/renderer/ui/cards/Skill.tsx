@@ -13,7 +13,7 @@ import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 /** What the Bot has learned, and keeps only if the person agrees. */
 export function SkillCard({ card, place }: CardProps<"skill">) {
   const { live, answer, bot, send } = place;
-  const late = useLate(bot, card.name) && answer === undefined;
+  const late = useLate(bot, card.name, answer === undefined);
   const [merged, setMerged] = useWords("merged", false, flag);
   const merge = () => {
     setMerged(true);
@@ -42,11 +42,13 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
 }
 
 /** Whether the latest draft of the skill would undo what the person has changed there. */
-function useLate(bot: string, skill: string): boolean {
+function useLate(bot: string, skill: string, open: boolean): boolean {
   const { host } = usePage();
   const own = useSyncExternalStore(ownSkills.subscribe, () => hasOwn(bot, skill));
-  const { data = false } = useRemote(own ? `undoes:${bot} ${skill}` : undefined, () =>
-    draftUndoes(host, bot, skill),
+  const { data = false } = useRemote(
+    open ? `undoes:${bot} ${skill}` : undefined,
+    () => draftUndoes(host, bot, skill),
+    { anew: own },
   );
-  return data;
+  return open && own && data;
 }
