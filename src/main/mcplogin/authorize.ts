@@ -36,8 +36,9 @@ export function readPlan(answer: unknown, near: boolean): McpLoginPlan {
     return found;
   };
   const places = { register: address(register), authorize: address(authorize), token: address(token) };
-  // The person would sign in at one site, and another would get what opens the account there.
-  if (registrable(places.authorize.hostname) !== registrable(places.token.hostname))
+  // The person would sign in at one site, and another would get what opens the account there: by the code, or for a client
+  // that it has made known itself.
+  if (new Set(Object.values(places).map(({ hostname }) => registrable(hostname))).size > 1)
     throw new Error("登录地址不安全，没有继续");
   return {
     url: string(url),

@@ -141,6 +141,7 @@ test.each<[string, Parameters<typeof surroundings>]>([
   ["不让自助注册客户端，没法自动登录：太旧", [quiet, { start: { loopback: true, reason: "太旧" } }]],
   ["登录地址不安全，没有继续", [quiet, { plan: { token: "http://a.example/token" } }]],
   ["登录地址不安全，没有继续", [quiet, { plan: { token: "https://elsewhere.example/token" } }]],
+  ["登录地址不安全，没有继续", [quiet, { plan: { register: "https://elsewhere.example/register" } }]],
   ["登录地址不安全，没有继续", [quiet, { cloud: "cloud.example" }]],
   ["回答太长了", [come({ code: "1" }), { token: { access_token: "x".repeat(2 ** 20) } }]],
   ["云端给的登录地址打不开", [quiet, { start: { url: "file:///etc/passwd" } }]],
