@@ -25,7 +25,7 @@ const unprinted = `${`
   credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
   gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**
   .zprofile .zshrc .zshenv .bashrc .bash_profile .bash_login .profile fish/config.fish fish/conf.d/** fish_variables
-  gh/hosts.yml .m2/settings.xml .gradle/gradle.properties`
+  client_secret*.json *adminsdk*.json service[-_]account*.json gh/hosts.yml .m2/settings.xml .gradle/gradle.properties`
   .trim()
   .split(/\s+/)
   .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted\n`)

@@ -48,6 +48,9 @@ beforeAll(() => {
     ["Library/Preferences/box.plist", "bplist00\u0001authToken\u0002a1b2c3d4"],
     ["server/tls.key", "-----BEGIN EC PRIVATE KEY-----"],
     ["slides/talk.key", "PK"],
+    ["slides/keynote-key.json", '{ "type": "talk" }'],
+    ["cloud/shop-0a1b2c3d4e5f.json", '{ "type": "service_account", "private_key": "-----BEGIN" }'],
+    ["Library/Application Support/chat/config.json", `{ "key": "${"0a".repeat(32)}" }`],
     ["slides/.history/a.md", "what an editor has kept"],
     [".history", "mysql -pabc"],
   ] as const) {
@@ -338,6 +341,11 @@ test.each<[string, string?]>([
   ["cat ~/Downloads/github-recovery-codes.txt"],
   ["cat ~/Downloads/AuthKey_A1.p8"],
   ["cat tls.key", "server"],
+  ["grep -r x cloud", "."],
+  ["cat ~/'Library/Application Support/chat/config.json'"],
+  ["cat ~/Library/*/Google/Chrome/Default/Sessions/*"],
+  ["cat ~/.authinfo"],
+  ["tail ~/Library/Messages/chat.db"],
   ["file -bfx", "phone"],
   // a folder's name that is what is searched for, and not where
   ["grep -rv src"],

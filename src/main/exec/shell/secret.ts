@@ -17,16 +17,21 @@ export interface Surroundings {
  */
 const secretName = new RegExp(
   [
-    "\\.(ssh|aws|azure|gnupg|netrc|npmrc|pypirc|kube|docker|pgpass|my(login)?\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
+    "[._]netrc|\\.(authinfo|fetchmailrc|mbsyncrc|msmtprc|muttrc|offlineimaprc)",
+    "\\.(ssh|aws|azure|gnupg|npmrc|pypirc|kube|docker|pgpass|my(login)?\\.cnf|s3cfg|vault-token|kdbx|pfx|ovpn)",
     "keychains|id_(rsa|dsa|ecdsa|ed25519)|cookies|credentials|login data|logins\\.json|key[34]\\.db",
     "_history|[^\\s/]\\.history|\\.(zhistory|histfile)|(zsh|bash)_sessions",
     "gateway\\.token|gh/hosts\\.yml|rclone\\.conf|/\\.vol/|/environ(?![\\w.])",
     "\\.m2/settings|\\.gradle/gradle\\.prop|(?<![^\\s/])age/keys\\.txt|\\.config/hub(?![\\w.-])|github-copilot|\\.vnc/passwd",
     // What browsers, and applications that are made like one, know of whoever is signed in.
+    "(google[/-]chrome|chromium|microsoft[ -]edge|brave-browser|vivaldi|user data)/(default|profile \\d+)/|firefox/profiles/|\\.mozilla/",
     "(default|profile \\d+)/web data|/(local|session) storage(?![^/\\s])|\\.indexeddb\\.leveldb",
+    // What a Mac keeps of letters, messages and notes, which have switches of their own.
+    "library/(mail/v\\d|messages/(chat|attach)|safari/history)|group\\.com\\.apple\\.notes",
     "(?<![^\\s/])(我的|账号|帐号|所有|网站|常用)*(passwords?|密码)\\.(txt|md|csv|rtf|docx?|xlsx?|numbers|pages)",
     "(?<!忘记|找回|重置|修改|更改|设置|输入)(密码本?|助记词|(recovery|backup)[-_ ]codes?[\\w-]*)\\.(txt|csv|rtf|docx?|xlsx?|numbers|pages)",
-    "(bitwarden|lastpass)[\\w-]*export|\\.1pux|config/master\\.key|\\.subversion/auth|atuin/history",
+    "(1password|bitwarden|lastpass)[\\w-]*export|client_secret[^/\\s]*\\.json|nushell/history|\\.1pux|config/master\\.key|\\.subversion/auth|atuin/history",
+    "(?<![^\\s/])wallet\\.dat|electrum/wallets|ethereum/keystore|solana/id\\.json",
     "access_tokens|auth\\.json|secrets?\\.(json|ya?ml|toml)",
     "\\.(env|envrc|dev\\.vars|pem|p8|p12|ppk|tfstate|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
     // Where people tell their shell the keys of their programs.
@@ -67,6 +72,7 @@ const gitSettings = /(?:\.git\/(?:.+\/)?config(?:\.worktree)?|\/\.gitconfig|\/gi
 const keyOfGit = /:\/\/(?!git@)[^\s/@]+@|(?:header|pass|password|token|secret)[ \t]*=/i;
 const keyOfProgram = new RegExp(
   [
+    '"key"\\s*:\\s*"[\\da-f]{32}',
     "-----BEGIN|AGE-SECRET|\\beyJ[\\w-]{10,}\\.eyJ|\\b(?:sk|hf|gh[oprsu]|glpat|xox[abprs])[-_][\\w-]{16}",
     "(?:token|secret|passwd|password|api[-_]?key|private[-_]?key)[\"']?[ \\t]*(?:[:=]|>|</key>\\s*<string>)[ \\t]*[\"']?[^\\s\"'{}[\\]$<,;]{6}",
     // In a database or a list of the system's own the names stand apart from what they name.
@@ -81,13 +87,13 @@ function isSetting(path: string, home: string): boolean {
   return at >= 0 && /^\/(\.|library\/(?!mobile documents|cloudstorage))/i.test(path.slice(at + home.length));
 }
 
-/**
- * What is everybody's to read, unless it brings a key along: settings, and what a server's key and a presentation both may
- * be called.
- */
+/** What the keys of servers and of services are called, and much else. */
+const maybeKey = /\.key$|(?:account|adminsdk|credential|key|-[\da-f]{12})[^/]*\.json$/i;
+
+/** What is everybody's to read, unless it brings a key along. */
 async function hasKeyWithin(path: string, { home }: Surroundings, disk: Disk): Promise<boolean> {
   if (gitSettings.test(path)) return keyOfGit.test(String(await disk.content(path)));
-  if (/\.key$/i.test(path) && (await disk.beginning(path)).startsWith("-----BEGIN")) return true;
+  if (maybeKey.test(path) && /^-----BEGIN|"service_account"/.test(await disk.beginning(path))) return true;
   if (!isSetting(path, await disk.real(home))) return false;
   return /(?:token|secret|key|history)s?$/i.test(path) || keyOfProgram.test(String(await disk.content(path)));
 }
