@@ -8,8 +8,11 @@ import { standIns } from "../dev/tools/tools.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
 import { reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
+import type { Host } from "../src/shared/channels.ts";
 import { inputMethod } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
+
+declare const halvex: Host;
 
 let gateway: GatewayServer;
 
@@ -229,4 +232,13 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   expect(await field.inputValue()).toBe("先放着\n");
   await field.press("Control+Enter");
   await pane.getByText("先放着", { exact: true }).waitFor();
+});
+
+test("in a room's own window, too, words are found", async () => {
+  const { shell, page } = await begin();
+  await page.evaluate(() => halvex.popOut("room:gweekly"));
+  const own = await shell.page("?solo=room%3Agweekly");
+  await own.getByRole("button", { name: "在聊天中查找" }).click();
+  await own.keyboard.type("评审");
+  await own.getByRole("search").getByText("3/3").waitFor();
 });

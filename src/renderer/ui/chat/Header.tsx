@@ -66,7 +66,9 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
       <span className={styles.space} />
       {!solo && <Threads key={bot.id} chat={bot.id} />}
       {finding && <FindBar key={view.visit} asked={finding} />}
-      {!solo && (
+      {solo ? (
+        <IconButton name="search" label="在聊天中查找" size={32} onClick={() => view.set({ finding: {} })} />
+      ) : (
         <IconButton
           name="more"
           label="更多"
