@@ -85,6 +85,14 @@ test("a message that is refused comes back into the panel, and then goes out", a
     await page.keyboard.press("Enter");
     await page.getByText("已发给 知夏，回复会出现在对话里").waitFor();
     await until(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
+
+    gateway.switches.unreachable({ endpoint: 0 });
+    gateway.switches.cut();
+    await press(shell, "Alt+Space");
+    await page.getByText("还没连上，发出去会排队").waitFor();
+    await field.fill("那周五呢");
+    await field.press("Enter");
+    await page.getByText("连上以后发给 知夏").waitFor();
   } finally {
     await gateway.stop();
   }

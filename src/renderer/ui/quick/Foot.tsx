@@ -2,6 +2,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { systemKeys } from "../kit/keyboard.ts";
 import styles from "./QuickChat.module.css";
+import { isLinked } from "./question.ts";
 
 interface FootProps {
   problem: string;
@@ -14,7 +15,7 @@ interface FootProps {
 
 /** Who is asked or what went wrong, and the keys. */
 export function Foot({ problem, bot, several, sends }: FootProps) {
-  const [ready] = useStore(({ link }) => link.phase === "ready" || link.phase === "resting");
+  const [ready] = useStore(isLinked);
   return (
     <footer className={styles.foot}>
       {problem ? (

@@ -116,7 +116,7 @@ export function QuickChat() {
           <Avatar look={sent.bot.look} size={28} mood={sent.again ? "working" : "done"} />
           {sent.again
             ? `还没送到，正在再发给 ${sent.bot.name}…`
-            : `已发给 ${sent.bot.name}，回复会出现在对话里`}
+            : `${sent.later ? "连上以后发给" : "已发给"} ${sent.bot.name}，回复会出现在对话里`}
         </p>
       )}
       <div className={styles.row}>

@@ -4,8 +4,9 @@ import { string } from "../../../shared/read.ts";
 import type { Attachment } from "../../app/model/attachments.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { refusalOf } from "../../app/model/faults.ts";
-import { unsent as unsentBefore } from "../../app/model/lines.ts";
+import { type SendState, unsent as unsentBefore } from "../../app/model/lines.ts";
 import type { Store } from "../../app/store/ops.ts";
+import type { StoreState } from "../../app/store/state.ts";
 import { useOps } from "../../app/store/store.ts";
 import type { Acting } from "../kit/acting.ts";
 import { useWords } from "../kit/words.ts";
@@ -28,6 +29,8 @@ export interface Sent {
   bot: Bot;
   /** The gateway did not take it yet, and is asked again. */
   again?: true;
+  /** It waits for the link. */
+  later?: boolean;
 }
 
 /** What the person asks: its text and files, their way out, and back where they can't go. */
@@ -74,7 +77,7 @@ export function useQuestion({ bot, onReturn, acting: { beside, tell } }: Asking)
     tell();
     setUnsent("");
     if (open) void beside(() => host.quickOpen(bot.id), undefined, "没开成");
-    else setSent({ bot });
+    else setSent({ bot, later: !isLinked(store.snapshot()) });
     const whole = await Promise.all([said, read]).catch((error) => {
       comeBack(typed, held);
       void beside(() => Promise.reject(error));
@@ -89,7 +92,7 @@ export function useQuestion({ bot, onReturn, acting: { beside, tell } }: Asking)
       const say = (more: Partial<Sent>) => turns.current === turn && setSent({ bot, ...more });
       say({ again: true });
       await arrives(store, bot.id, line);
-      say({});
+      say({ later: sendOf(store, bot.id, line)?.state === "queued" });
     }
     await wait(store.clock, staysMs);
     // Called up again meanwhile, the panel stays.
@@ -101,10 +104,18 @@ export function useQuestion({ bot, onReturn, acting: { beside, tell } }: Asking)
   return { text, setText, files, coming, add, remove, sent, unsent, setUnsent, begin, send };
 }
 
+/** Else what is sent waits. */
+export const isLinked = ({ link: { phase } }: Pick<StoreState, "link">): boolean =>
+  phase === "ready" || phase === "resting";
+
+function sendOf({ snapshot }: Store, chat: string, id?: string): SendState | undefined {
+  const line = snapshot().lines[chat]?.findLast((line) => line.id === id);
+  return line?.role === "user" ? line.send : undefined;
+}
+
 /** The gateway is still being asked to take the message. */
 function isOnWay(store: Store, chat: string, id?: string): boolean {
-  const line = store.snapshot().lines[chat]?.findLast((line) => line.id === id);
-  const send = line?.role === "user" ? line.send : undefined;
+  const send = sendOf(store, chat, id);
   return send?.state === "sending" && Number.isFinite(send.since);
 }
 
