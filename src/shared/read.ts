@@ -61,6 +61,8 @@ export function cut(text: string, length: number): string {
 /** Signs that turn the text behind them around: an amount would read backwards. */
 const turning = /[\u202a-\u202e\u2066-\u2069]+/g;
 
+export const unturned = (text: string): string => text.replace(turning, "");
+
 /** Marks that spell words for programs and that nobody sees, except where they are a flag or the shape of a Chinese letter. */
 const hidden =
   /[\u{e0000}-\u{e007f}](?<!\u{1f3f4}[\u{e0030}-\u{e007f}]{1,6})|[\u{e0100}-\u{e01ef}](?<!\p{Script=Han}.)/gu;
@@ -74,9 +76,7 @@ export const withoutHidden = (text: string): string =>
  * how others read or that nobody sees; empty for anything else.
  */
 export const text = (value: unknown, length = 400): string =>
-  typeof value === "string"
-    ? cut(withoutHidden(value.replace(turning, "")).trim().toWellFormed(), length)
-    : "";
+  typeof value === "string" ? cut(withoutHidden(unturned(value)).trim().toWellFormed(), length) : "";
 
 /** A text as it stands; empty for anything else. */
 export const string = (value: unknown): string => (typeof value === "string" ? value : "");

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, useState } from "react";
+import { unturned } from "../../../../shared/read.ts";
 import { drawPlain, isLong, Run } from "../LongText.tsx";
 import type { References } from "./blocks.ts";
 import { Formula } from "./Formula.tsx";
@@ -11,7 +12,7 @@ import { stretchesOf } from "./stretches.ts";
 
 /** Running text with its marks; without any it is one text node. */
 export function drawText(text: string, references: References): ReactNode {
-  if (isPlain(text)) return drawPlain(text);
+  if (isPlain(text)) return drawPlain(unturned(text));
   const stretches = stretchesOf(text);
   if (stretches.length === 1) return draw(readInline(text, references));
   const drawn = stretches.map((stretch, index) => (
@@ -71,7 +72,7 @@ function drawPiece(piece: Inline, key: number): ReactNode {
       const stray = strayHost(piece.href, wordsOf(piece.children));
       return (
         <Link key={key} href={safeAddress(piece.href)} title={piece.title}>
-          {stray ? [draw(piece.children), `（${stray}）`] : draw(piece.children)}
+          {stray ? [draw(piece.children), <bdi key="stray">（{stray}）</bdi>] : draw(piece.children)}
         </Link>
       );
     }

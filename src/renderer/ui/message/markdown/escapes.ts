@@ -1,3 +1,5 @@
+import { unturned } from "../../../../shared/read.ts";
+
 /** The names of characters that people and Bots write. */
 const names: Readonly<Record<string, string>> = Object.fromEntries(
   (
@@ -23,7 +25,7 @@ export function entityAt(text: string, at: number): { text: string; to: number }
   if (!hex && !decimal) return { text: "\u00a0", to };
   const code = hex ? Number.parseInt(hex, 16) : Number(decimal);
   const known = code > 0 && code < 0x110000 && (code < 0xd800 || code > 0xdfff);
-  return { text: known ? String.fromCodePoint(code) : "\ufffd", to };
+  return { text: known ? unturned(String.fromCodePoint(code)) : "\ufffd", to };
 }
 
 /** An address or a title without its backslashes and entities. */

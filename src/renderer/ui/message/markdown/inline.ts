@@ -1,3 +1,4 @@
+import { unturned } from "../../../../shared/read.ts";
 import { type Address, mailAddressAt, webAddressAt } from "./addresses.ts";
 import type { References } from "./blocks.ts";
 import { entityAt } from "./escapes.ts";
@@ -56,7 +57,8 @@ const marks = /[\\`*_~[\]!&<$@]| {2}\n|https?:\/\/|www\./i;
 export const isPlain = (text: string): boolean => !marks.test(text);
 
 /** Reads the inline marks of a text; a text without any is one piece. */
-export function readInline(text: string, references: References): Inline[] {
+export function readInline(written: string, references: References): Inline[] {
+  const text = unturned(written);
   if (isPlain(text)) return [text];
   const next = new RegExp(marks, "gi");
   const reader = { references, closingRun: seekRun(text), closing: seekText(text) };

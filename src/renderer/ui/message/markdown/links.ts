@@ -31,6 +31,9 @@ const endings = `(?:com|cn|net|org|gov|edu|io|ai|app|dev|co|me)|(?:com|co|net|or
 const alike = "\\p{Script=Cyrillic}\\p{Script=Greek}\\p{Script=Armenian}\\p{Script=Cherokee}";
 const feigned = new RegExp(`[${alike}]`, "u");
 
+/** Among letters that are written from the right they bring the parts of a host into another order. */
+const ordering = /[\u061c\u200f]/;
+
 /** The host that some words name, with or without what stands before it; a file's name is none. */
 const namedHost = new RegExp(
   "https?://([\\p{L}\\p{N}\\p{M}.-]+)|" +
@@ -43,7 +46,7 @@ export function strayHost(address: string, words: string): string {
   const [, written, short = written] =
     namedHost.exec(words.normalize("NFKC").replace(/。(?=[a-z])/gi, ".")) ?? [];
   const host = hostOf(address);
-  if (short !== undefined && feigned.test(short)) return host;
+  if (ordering.test(words) || (short !== undefined && feigned.test(short))) return host;
   const meant = short === undefined ? host : hostOf(`https://${short}`);
   return host === meant || (meant !== "" && host.endsWith(`.${meant}`)) ? "" : host;
 }

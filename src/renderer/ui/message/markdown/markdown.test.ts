@@ -5,7 +5,7 @@ import { createMessageReader } from "../pieces.ts";
 import { columnMarks, segments, tableCells } from "../segments.ts";
 import { texts } from "../specimen/texts.ts";
 import { aloud } from "./aloud.ts";
-import { type Block, createReader, type References } from "./blocks.ts";
+import { type Block, createReader, noReferences, type References } from "./blocks.ts";
 import { directionOf } from "./direction.ts";
 import { type Inline, readInline, wordsOf } from "./inline.ts";
 import { bare, safeAddress, shortUrl, strayHost } from "./links.ts";
@@ -274,9 +274,18 @@ test.each([
   ["https://a.example", "ｉｃｂｃ．ｃｏｍ．ｃｎ", "a.example"],
   ["https://a.example", "icbc。com。cn", "a.example"],
   ["https://a.example", "登录ісbс.com.cn", "a.example"],
+  ["https://a.example", "cn\u200f.\u200fcom\u200f.\u200ficbc", "a.example"],
   ["https://ісbс.com.cn", "ісbс.com.cn", "xn--b-6tbb5f.com.cn"],
 ])("a link to %s called %s also shows «%s»", (address, words, host) => {
   expect(strayHost(address, words)).toBe(host);
+});
+
+test("no sign turns a link's words around, so that they would name another host", () => {
+  const words = ["\u202enc.moc.cbci", "&#x202e;nc.moc.cbci", "&#8238;nc.moc.cbci\u202c"];
+  for (const one of words)
+    expect(readInline(`[${one}](https://a.example)`, noReferences)).toMatchObject([
+      { kind: "link", children: ["nc.moc.cbci"] },
+    ]);
 });
 
 test("knows a bare address, and leads to none that runs something", () => {
