@@ -19,17 +19,20 @@ const overruled: Readonly<Record<string, string>> = {
  * What git prints of its own accord in none of its versions: whoever wants to see such a file names it, and the person is
  * asked. By convention an example holds no key.
  */
-const unprinted = `${`
-  .env .env.* .envrc .dev.vars *.tfstate *.pem *.p8 *.p12 *.ppk *.pfx *.kdbx *.ovpn *.key id_rsa id_dsa id_ecdsa id_ed25519 .netrc .npmrc .pypirc .pgpass
-  .my.cnf .mylogin.cnf .s3cfg .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials
-  credentials.* cookies.* secret.json secret.y*ml secret.toml secrets.json secrets.y*ml secrets.toml auth.json rclone.conf
-  gateway.token passwords.* password.* 密码.* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/**
-  .zprofile .zshrc .zshenv .bashrc .bash_profile .bash_login .profile fish/config.fish fish/conf.d/** fish_variables
+const unprinted = [
+  ...`*.env .env.* .envrc .dev.vars *.tfstate *.tfstate.* *.pem *.p8 *.p12 *.ppk *.pfx *.kdbx *.ovpn *.key *id_rsa
+  *id_dsa *id_ecdsa *id_ed25519 id_*.bak ?netrc .authinfo .msmtprc .npmrc .pypirc .pgpass .my.cnf .mylogin.cnf .s3cfg
+  .boto .curlrc .wgetrc .htpasswd .vault-token .git-credentials *_history .histfile credentials credentials.*
+  *[-_]credentials *[-_]credentials.json *[-_]credentials.y*ml *[-_]credentials.csv cookies.* *[-_]cookies.txt
+  *secret.json *secret.y*ml *secret.toml *secrets.json *secrets.y*ml *secrets.toml auth.json rclone.conf
+  gateway.token passwords.* password.* 密码.* 密码本.* 助记词.* *密码.txt *密码.xlsx *recovery-codes.* logins.json
+  key4.db wallet.dat *.1pux bitwarden_export* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/** .zprofile
+  .zshrc .zshenv .bashrc .bash_profile .bash_login .profile fish/config.fish fish/conf.d/** fish_variables
   client_secret*.json *adminsdk*.json service[-_]account*.json gh/hosts.yml .m2/settings.xml .gradle/gradle.properties`
-  .trim()
-  .split(/\s+/)
-  .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted\n`)
-  .join("")}.env.example !diff\n.env.sample !diff\n.env.template !diff\n`;
+    .split(/\s+/)
+    .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted`),
+  ...["example", "sample", "template"].flatMap((name) => [`.env.${name} !diff`, `${name}.env !diff`]),
+].join("\n");
 
 const withheld = "（可能有密钥，没有列出内容。要看就单独 cat 这个文件，会先问用户）";
 
@@ -72,7 +75,7 @@ const read = "HEAD config info/exclude logs objects packed-refs refs reftable sh
 export function standInFor({ shared, attributes }: Repository, folder: string): void {
   mkdirSync(join(folder, "info"), { recursive: true, mode: 0o700 });
   for (const name of read) symlinkSync(join(shared, name), join(folder, name));
-  writeFileSync(join(folder, "info/attributes"), `${attributes}\n${unprinted}`);
+  writeFileSync(join(folder, "info/attributes"), `${attributes}\n${unprinted}\n`);
 }
 
 /** What git itself writes into a repository, and people say there of themselves. Anything else may run or read more. */

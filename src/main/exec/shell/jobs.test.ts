@@ -200,7 +200,7 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
   git("init", "-q");
   writeFileSync(join(home, ".gitignore"), "data\n");
   for (const key of ["one", "two"]) {
-    for (const name of [".env", "server.pem", "secrets.yml", "tls.key", ".zshrc"])
+    for (const name of [".env", "prod.env", "server.pem", "secrets.yml", "tls.key", ".zshrc"])
       writeFileSync(join(home, name), `KEY=${key}`);
     writeFileSync(join(home, "facade"), `plain ${key}`);
     git("add", ".");
