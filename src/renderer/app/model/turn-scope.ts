@@ -7,7 +7,7 @@ const runners = new Set(
   `arch at automator aws awk az bash bun bunx builtin busybox caffeinate command crontab csh dash defaults deno docker
   doas ed elixir emacs env eval exec expect fish flock gcloud gdb gnuplot groovy helm installer ipython java julia ksh
   kubectl launchctl lldb lua mail mawk mongosh msmtp mutt mysql nawk nc ncat netcat nice node nodemon nohup npx octave
-  open osascript parallel perl php psql pwsh python R rclone redis-cli Rscript ruby scp screen script security sed
+  open osascript parallel perl php pm2 psql pwsh python R rclone redis-cli Rscript ruby scp screen script security sed
   sendmail setsid sftp sh shortcuts socat source sqlite ssh stdbuf strace sudo swift tclsh tcsh telnet terraform time
   timeout tmux ts-node tsx uvx vi vim watch xargs xcrun zsh`.split(/\s+/),
 );
@@ -88,6 +88,10 @@ const gitDaily = new Set(
 const everyday =
   /^(all|build|check|clean|compile|dev|diff|docs?|fmt|format|lint|list|log|ls|run|show|start|status|tests?|type-?check|types|view)([:_-](all|ci|dev|e2e|fix|fast|integration|types|unit|watch))?$/;
 
+/** Those of them that change nothing at all, and what stands for them where others than a project's own tools say so. */
+const looking = /^(diff|docs?|list|log|ls|show|status|view)$/;
+const looks = "（只看）";
+
 const isWord = (word = ""): boolean => /^[a-z][\w:-]*$/i.test(word);
 
 /** Their names, in whatever order they are given. */
@@ -119,9 +123,14 @@ function asked(program: string, words: readonly string[]): string[] {
       : words.slice(0, rest < 0 ? undefined : rest);
   const options =
     makers.has(program) || (steady.has(program) && !words.includes("-y")) ? [] : optionsOf(words);
+  const onlyLooks =
+    !makers.has(program) &&
+    (program === "gh" || !steady.has(program)) &&
+    looking.test(named.find((word) => everyday.test(word)) ?? "");
   return [
     ...named.filter((word) => (isWord(word) && !everyday.test(word)) || /^\w+=(?!\d*$)/.test(word)),
     ...options,
+    ...(onlyLooks ? [looks] : []),
   ];
 }
 
@@ -154,11 +163,14 @@ const runsAnother = (program: string, [first, ...words]: readonly string[]): boo
   first === "run" &&
   !steady.has(program) &&
   !makers.has(program) &&
-  (words.some(isRunner) || words[0]?.includes("/") === true);
+  (words.some(isRunner) || /[/.]/.test(words[0] ?? ""));
 
 /** The program that a line does nothing with but have it tell of itself. */
 const toldOf = (line: string): string | undefined =>
-  /^(?:(\S+) --(?:help|version)|(make|npm|pnpm|yarn) -[hv])$/.exec(line.trim())?.slice(1).find(Boolean);
+  /^(?:(\S+) --(?:help|version)|(make|npm|pnpm|yarn) -[hv]|(npm|pnpm|yarn) (?:list|ls|outdated|view|why)(?: [\w@/.:=-]+)*)$/
+    .exec(line.trim())
+    ?.slice(1)
+    .find(Boolean);
 
 /**
  * The kind of a command: others of the same program that do the like. Several in one line, or one that runs other programs,
@@ -175,6 +187,15 @@ export function commandKind(command: string): string {
     !isHarsher(program, words)
     ? [program, ...asked(program, words)].join(" ")
     : line;
+}
+
+/** The next command is of the same kind as the first, or only looks at what that works with. */
+function isAlike(first: string, next: string): boolean {
+  const [kind, wanted] = [commandKind(first), commandKind(next)];
+  const told = toldOf(next);
+  return (
+    wanted === kind || wanted === `${kind} ${looks}` || (told !== undefined && told === wordsOf(first)[0])
+  );
 }
 
 /** Too much lies in them: who has seen one thing there hasn't seen the others. */
@@ -223,8 +244,7 @@ const kindOf = ({ exec, category, app, command }: Approval): string =>
 export function covers(seen: Approval, next: Approval): boolean {
   if (seen.sessionKey !== next.sessionKey || kindOf(seen) !== kindOf(next)) return false;
   if (!seen.exec) return true;
-  const [first, other] = [seen.code ?? seen.id, next.code ?? next.id];
-  if (commandKind(first) !== commandKind(other) && toldOf(other) !== wordsOf(first)[0]) return false;
+  if (!isAlike(seen.code ?? seen.id, next.code ?? next.id)) return false;
   const [before, now] = [reached(seen), reached(next)];
   const places = [before.folder, ...before.paths.map(placeOf)];
   return (
