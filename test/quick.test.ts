@@ -69,16 +69,19 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
   await until(async () => expect(await opened.jsonValue()).toEqual(["halvexbot://bot?id=a%20b"]));
 });
 
-test("a message that is refused comes back into the panel, and then goes out", async () => {
+test("a message begun before the Bots are known and then refused comes back into the panel, and goes out", async () => {
   const gateway = await startServer();
   try {
     gateway.switches.trouble({ at: "chat.send", refuse: "forbidden", times: 1 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
-    await shell.page();
+    const main = await shell.page();
+    await main.getByRole("textbox", { name: "给 知夏 发消息" }).waitFor();
+    gateway.switches.trouble({ at: "agents.list", delay: 1500 });
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
+    await page.getByRole("textbox", { name: "想问什么" }).waitFor();
+    await page.keyboard.type("周四有空吗");
     const field = page.getByRole("textbox", { name: "问 知夏" });
-    await field.fill("周四有空吗");
     await field.press("Enter");
     await page.getByRole("alert").getByText("没发出去：没有权限").waitFor();
     expect(await field.inputValue()).toBe("周四有空吗");

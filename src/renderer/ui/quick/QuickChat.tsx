@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { useOps } from "../../app/store/store.ts";
+import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -23,7 +23,7 @@ const margin = 24;
 
 /** The panel that asks a Bot from anywhere; the answer comes in the main window. */
 export function QuickChat() {
-  const { host } = useOps();
+  const [listed, { host }] = useStore((state) => state.listed);
   const [written] = useQuestionText();
   const { bots, bot, gone, defaultId, pick, keep } = usePicked(written.trim() !== "");
   const several = bots.length > 1;
@@ -41,10 +41,7 @@ export function QuickChat() {
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";
   }, []);
-  const writable = bot !== undefined;
-  useEffect(() => {
-    if (writable) field.current?.focus();
-  }, [writable]);
+  useEffect(() => field.current?.focus(), []);
   useEffect(
     () =>
       host.onQuickShown(() => {
@@ -70,6 +67,8 @@ export function QuickChat() {
 
   const { capture, onPaste, onDrop } = intake(host, add, acting);
 
+  // Whom it asks may be known only after the first words.
+  const nobody = listed ? "还没有 Bot" : "想问什么";
   const farewell = bot && gone !== undefined && systemKeys(`「${gone}」不在了，按 ↩ 改问 `) + bot.name;
   const nothing = !bot || !(text.trim() || files.length > 0 || coming);
   const send = (open: boolean) => {
@@ -125,9 +124,8 @@ export function QuickChat() {
           ref={field}
           className={styles.field}
           rows={1}
-          disabled={!bot}
-          placeholder={bot ? `问 ${bot.name}，或者拖个文件进来` : "还没有 Bot"}
-          aria-label={bot ? `问 ${bot.name}` : "还没有 Bot"}
+          placeholder={bot ? `问 ${bot.name}，或者拖个文件进来` : nobody}
+          aria-label={bot ? `问 ${bot.name}` : nobody}
           value={text}
           onChange={(event) => {
             // Whoever writes on asks the next question.
