@@ -86,7 +86,7 @@ test("a form's fields get their defaults and limits", () => {
     submit: 7,
     note: "",
     fields: [
-      { label: " 城市 ", type: "choice", options: ["上海", 2, null], optional: "yes", placeholder: "" },
+      { label: " 城市 ", type: "choice", options: ["\u202e上海", 2, null], optional: "yes", placeholder: "" },
       { id: "", label: `${"长".repeat(79)}😀` },
     ],
   };

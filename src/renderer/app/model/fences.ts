@@ -10,6 +10,7 @@ import {
   shape,
   string,
   text,
+  unturned,
   upTo,
   withoutHidden,
   worded,
@@ -52,7 +53,7 @@ const tag = (value: unknown): string | undefined => isTag.exec(worded(value))?.[
 const short =
   (length: number) =>
   (value: unknown): string =>
-    cut(withoutHidden(string(value)), length);
+    cut(withoutHidden(unturned(string(value))), length);
 
 const texts =
   (most: number, length: number) =>
