@@ -211,18 +211,21 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await pane.getByRole("button", { name: "回到最新" }).getByText("1 条新消息").click();
   await expect.poll(toEnd).toBe(0);
 
+  await log.getByText("还有呢", { exact: true }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "回复" }).click();
   await field.fill("先放着");
-  await pane.getByText("还有呢", { exact: true }).click({ button: "right" });
+  await pane.getByRole("button", { name: "收起" }).click();
+  await chat.getByRole("button", { name: /^第 0 行/ }).click();
+  await log.getByText("还有呢", { exact: true }).click({ button: "right" });
   await page.getByRole("menuitem", { name: "改写这条" }).click();
   await keyboard.type("？");
   await keyboard.press("Enter");
   await pane.getByText("收到：「还有呢？」").waitFor();
-  expect(await pane.getByText("还有呢", { exact: true }).count()).toBe(0);
+  expect(await log.getByText("还有呢", { exact: true }).count()).toBe(0);
   expect(await field.inputValue()).toBe("先放着");
 
   // The keys mean what they mean in the chat.
-  await pane.getByText("还有呢？", { exact: true }).click({ button: "right" });
-  await page.getByRole("menuitem", { name: "回复" }).click();
+  await pane.getByRole("button", { name: "取消回复" }).waitFor();
   await field.press("Escape");
   await pane.getByRole("button", { name: "取消回复" }).waitFor({ state: "detached" });
   await keyboard.press("Control+,");

@@ -1,4 +1,4 @@
-import { type Ref, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { shape, string, written } from "../../../shared/read.ts";
 import type { UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
@@ -32,7 +32,8 @@ export interface AnswerProps {
   onSend(): void;
 }
 
-const readAnew = shape({ line: written, aside: written });
+/** The message that is written anew, and what the person was writing before, with what that answers. */
+const readAnew = shape({ line: written, aside: written, quoted: written });
 type Anew = ReturnType<typeof readAnew>;
 const usual: Anew = {};
 
@@ -41,8 +42,8 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   const [sendOnMod, store] = useStore(({ prefs }) => prefs.sendOnMod);
   const [text, write, forget] = useWords("answer", "", string);
   const [anew, setAnew, endAnew] = useWords<Anew>("anew", usual, readAnew);
+  const [quote, setQuote] = useWords("quote", "", string);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [quote, setQuote] = useState("");
   useImperativeHandle(
     ref,
     () => ({
@@ -50,10 +51,10 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
         setQuote(quoteOf(words));
         field.current?.focus();
       },
-      rewrite({ id, text: words, quote = "" }) {
-        setAnew(({ aside }) => ({ line: id, aside: aside ?? text }));
+      rewrite({ id, text: words, quote: answered = "" }) {
+        setAnew(({ aside = text, quoted = quote }) => ({ line: id, aside, quoted }));
         write(words);
-        setQuote(quote);
+        setQuote(answered);
         field.current?.focus();
       },
       goOn: () =>
@@ -65,7 +66,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
         field.current?.focus();
       },
     }),
-    [write, setAnew, text],
+    [write, setAnew, setQuote, text, quote],
   );
   useEffect(() => {
     goOn(field.current);
@@ -75,6 +76,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   const leave = () => {
     if (anew.line === undefined) return;
     write(anew.aside ?? "");
+    setQuote(anew.quoted ?? "");
     endAnew();
   };
   const send = () => {
@@ -93,7 +95,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   };
   const stay = () => {
     leave();
-    unquote();
+    field.current?.focus();
   };
   const onUnquote = anew.line !== undefined ? stay : quote ? unquote : undefined;
   const keys = messageKeys({ sendOnMod, onUnquote, onSend: send });
