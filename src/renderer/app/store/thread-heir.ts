@@ -27,9 +27,10 @@ export function inheritThreads(store: Core & Threads): void {
     if (!raw) return;
     const opens = openingOf(key) === id;
     // What the last run of the application left may have arrived after all.
-    if (opens || !goesOut(raw, run)) await linkBack(store);
+    if (opens || raw.instead !== undefined || !goesOut(raw, run)) await linkBack(store);
     if (opens && !(await latestSessions(store, latest))?.some((session) => session.key === key)) return;
     if (goesOut(raw, run)) {
+      if (raw.instead !== undefined) await store.loadThread(key);
       await store.resendInThread(key, unsentLine(raw, clock.now()));
     } else {
       await store.loadThread(key);

@@ -1,4 +1,4 @@
-import { cut, type Raw, record, worded } from "../../../shared/read.ts";
+import { cut, type Raw, record, worded, written } from "../../../shared/read.ts";
 import { type Feed, opened, preceded, renewed } from "../chats/feed.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
@@ -27,7 +27,8 @@ export const openingOf = (key: string): string => key.slice(key.lastIndexOf(":")
 
 export function unsentLine(raw: Raw, now: number): UserLine {
   const nonce = worded(raw.id);
-  return { ...keptLine(nonce, raw, now), nonce };
+  const instead = written(raw.instead);
+  return { ...keptLine(nonce, raw, now), nonce, ...(instead !== undefined && { instead }) };
 }
 
 /** A window of this run is about to send it, or the main one once that has ended. */

@@ -146,7 +146,14 @@ test("what failed in a thread is asked anew in its place", async () => {
   expect(questions()).toEqual(["user: 那签证呢"]);
 
   const { id } = state().threadLines[key]!.find(({ role }) => role === "user")!;
+  // That it was taken away may not have been heard.
+  answers["sessions.rewind"] = async (_, real) => {
+    await real();
+    throw new Error("断了");
+  };
   await store.rewriteInThread(key, id, "那护照呢");
+  await pass(5000);
+  await store.resendInThread(key, state().threadLines[key]!.findLast(isUnsent) as UserLine);
   await pass(60_000);
   expect(said(state().threadLines[key])).toEqual(["user: 那护照呢", expect.stringContaining("那护照呢")]);
 });
@@ -362,6 +369,44 @@ test("what is written in a thread without a link goes out with the next one, unl
   const sent = asked("chat.send").map(({ message }) => message);
   expect(sent).toContain("我要休假");
   expect(sent).not.toContain("我要辞职");
+});
+
+test("what is written anew without a link replaces the last message also from the next window, unless that was gone on from", async () => {
+  const { open, pass, world } = simulate();
+  const storage = memoryStorage();
+  const answers = { info: () => ({ run: "1" }) };
+  const one = await open({ storage, answers });
+  await pass(2000);
+  const key = (await one.store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢"))!;
+  await pass(60_000);
+  const linesIn = ({ store }: typeof one) => store.snapshot().threadLines[key]!;
+  const asked = (window: typeof one) => said(linesIn(window)).filter((line) => line.startsWith("user"));
+  const rewrite = async (window: typeof one, words: string) => {
+    await window.setLink({ phase: "connecting" });
+    const last = linesIn(window).findLast(({ role }) => role === "user")!;
+    void window.store.rewriteInThread(key, last.id, words);
+    await pass(2000);
+    expect(asked(window)).toEqual([`user: ${words}`]);
+  };
+  await rewrite(one, "算了");
+  one.store.discardInThread(key, linesIn(one).find(isUnsent)!.id);
+  expect(said(linesIn(one))).toHaveLength(2);
+  await rewrite(one, "那护照呢");
+  one.close();
+
+  const next = await open({ storage, answers, link: { phase: "connecting" } });
+  await pass(2000);
+  await next.setLink({ phase: "ready" });
+  await pass(60_000);
+  await next.store.openThread(key);
+  expect(asked(next)).toEqual(["user: 那护照呢"]);
+
+  await rewrite(next, "那机票呢");
+  await world.request("chat.send", { sessionKey: key, message: "还有保险", idempotencyKey: "x" });
+  await pass(60_000);
+  await next.setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(asked(next)).toEqual(["user: 那护照呢", "user: 还有保险", "user: 那机票呢"]);
 });
 
 test("an answer in a thread that waited for the link doesn't follow one that was given elsewhere", async () => {

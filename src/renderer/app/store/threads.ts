@@ -8,7 +8,7 @@ import { askHistory } from "../chats/transcript-pages.ts";
 import { whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
-import { isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
 import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -57,8 +57,6 @@ interface Way {
 interface Delivery {
   /** It waits for the link. */
   offline: boolean;
-  /** Takes away what it replaces. */
-  cut?(): Promise<void>;
   post(): Promise<string | undefined>;
 }
 
@@ -78,8 +76,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   let known: symbol | undefined;
   /** Messages that this window has handed to the gateway. */
   const handed = new Set<string>();
-  /** By message that did not get through: the one in whose place it was to come. */
-  const replaces = new Map<string, string>();
+  /** By message that replaces others: these, until the gateway has taken them away. */
+  const covered = new Map<string, ChatLine[]>();
   /** By thread: the runs that answer what was asked there. */
   const answering = new Map<string, Set<string>>();
   /** Threads whose last reply was stopped; a listing calls them done. */
@@ -248,39 +246,39 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const isWaiting = (key: string, id: string): boolean =>
     linesOf(key).some((line) => line.id === id && isUnsent(line));
 
+  /** Puts a message at the end, or over the last one and its replies if it replaces that. */
+  function put(key: string, line: UserLine): void {
+    const others = linesOf(key).filter(({ id }) => id !== line.id);
+    const last = others.findLastIndex((one) => one.role === "user" && !one.send);
+    // What was said since is not replaced with it.
+    const place = last >= 0 && others[last]!.id === line.instead ? last : others.length;
+    const after = others.slice(place);
+    const gone = after.filter((one) => !isUnsent(one));
+    covered.set(line.id, gone);
+    setLines(key, [...others.slice(0, place), line, ...after.filter(isUnsent)]);
+  }
+
+  /** Shows again what a message was to replace. */
+  function uncover(key: string, id: string): void {
+    const lines = linesOf(key);
+    const gone = covered.get(id)?.filter((one) => !lines.some((line) => line.id === one.id)) ?? [];
+    covered.delete(id);
+    if (gone.length > 0)
+      setLines(
+        key,
+        lines.flatMap((one) => (one.id === id ? [...gone, one] : one)),
+      );
+  }
+
   /** Shows and keeps the words at once, for the window may end; answers what sends them. */
   function take(key: string, typed: string, id: string, { instead, answers }: Way = {}): () => Promise<void> {
     const message = sendable(typed);
     if (idOf(key) === undefined || !message) return async () => {};
-    const line = lineOf(message, id);
+    const line = { ...lineOf(message, id), ...(instead !== undefined && { instead }) };
     const offline = store.snapshot().link.phase !== "ready";
     const since = clock.now();
-    const queued: UserLine = { ...line, send: { state: "queued", since, offlineAt: since } };
-    const others = linesOf(key).filter((one) => one.id !== id);
-    const found = others.findIndex((one) => one.id === instead);
-    const place = found < 0 ? others.length : found;
-    const after = others.slice(place);
-    setLines(key, [
-      ...others.slice(0, place),
-      offline ? queued : sending(line),
-      ...after.filter((one) => isUnsent(one)),
-    ]);
+    put(key, offline ? { ...line, send: { state: "queued", since, offlineAt: since } } : sending(line));
     store.fault(key, "");
-    const cut = async () => {
-      try {
-        await host.call("sessions.rewind", { ...chatOf(key), entryId: instead! });
-      } catch (error) {
-        replaces.set(id, instead!);
-        const gone = after.filter((one) => !linesOf(key).some((line) => line.id === one.id));
-        setLines(
-          key,
-          linesOf(key).flatMap((one) => (one.id === id ? [...gone, one] : one)),
-        );
-        throw error;
-      }
-      replaces.delete(id);
-      setFailure(key);
-    };
     const back = async () => {
       if (answers === undefined) return;
       await letOthersFirst(store);
@@ -293,7 +291,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       handed.add(id);
       return postThrough(store, { ...chatOf(key), message, idempotencyKey: id }, back);
     };
-    return () => deliver(key, line, { offline, cut: found < 0 ? undefined : cut, post });
+    return () => deliver(key, line, { offline, post });
   }
 
   /** Answers whether it got through. As long as this window is at it, no other takes it over. */
@@ -320,18 +318,37 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     };
   }
 
-  async function deliver(key: string, line: UserLine, { offline, cut, post }: Delivery): Promise<void> {
+  /** Takes away at the gateway what the message replaces. */
+  async function cutOff(key: string, { id, instead }: UserLine): Promise<void> {
+    try {
+      await host.call("sessions.rewind", { ...chatOf(key), entryId: instead! });
+    } catch (error) {
+      uncover(key, id);
+      // The answer may have got lost.
+      void store.loadThread(key);
+      throw error;
+    }
+    setFailure(key);
+  }
+
+  async function deliver(key: string, told: UserLine, { offline, post }: Delivery): Promise<void> {
+    let line = told;
     const waits = () => isWaiting(key, line.id);
     let stay = () => {};
     try {
       if (offline) {
         warnIfFleeting(store, key, waits);
         await linkBack(store);
+        if (line.instead !== undefined) await store.loadThread(key);
         // The person has taken it back.
         if (!waits()) return;
-        changeLine(key, sending(line));
+        if (line.instead === undefined) changeLine(key, sending(line));
+        else put(key, sending(line));
       }
-      if (cut) await cut();
+      if (covered.get(line.id)?.length) await cutOff(key, line);
+      covered.delete(line.id);
+      const { instead: _, ...rest } = line;
+      line = rest;
       stay = goOn(key);
       store.watchThread(key);
       reopen(key);
@@ -496,7 +513,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
 
     async resendInThread(key, line) {
-      await say(key, wholeOf(line), line.id, { instead: replaces.get(line.id) });
+      await say(key, wholeOf(line), line.id, { instead: line.instead });
     },
 
     async rewriteInThread(key, line, typed) {
@@ -509,6 +526,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     discardInThread(key, line) {
+      uncover(key, line);
       own.dropLine(key, line);
       change(key, { unsent: hasFailed(key) || undefined });
     },
