@@ -45,7 +45,7 @@ it("finds the rooms of a session list, each by its newest label", () => {
   expect(newGid(0, () => 0.5)).toBe("g0i");
 });
 
-it("shows a message once for all members, and what was said twice twice", () => {
+it("shows a message once for all members, with the emoji of whichever, and what was said twice twice", () => {
   const ids = [1, 2].map((number) => `00000000-0000-4000-8000-00000000000${number}`);
   const copies = (member: string, keyed: boolean) =>
     ids.map(
@@ -55,12 +55,14 @@ it("shows a message once for all members, and what was said twice twice", () => 
         text: "继续",
         files: [],
         at: 1000 * place,
+        ...(member === "li" && { reaction: "👍" }),
         ...(keyed && { nonce: `${id}-${member}` }),
       }),
     );
   for (const keyed of [true, false]) {
     const parts = ["anna", "li"].map((member) => ({ member, lines: copies(member, keyed) }));
-    expect(mergeRoom(parts).map(({ id }) => id)).toEqual(["anna0", "anna1"]);
+    const shown = [0, 1].map((place) => ({ id: `anna${place}`, reaction: "👍" }));
+    expect(mergeRoom(parts)).toMatchObject(shown);
   }
 });
 

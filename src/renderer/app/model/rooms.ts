@@ -141,8 +141,12 @@ export function mergeRoom(parts: readonly RoomPart[], before: ChatLine[] = []): 
       }
       // Words that a member got twice were said twice.
       const known = copies.find(line, ({ members }) => !members.has(member));
-      if (known) known.members.add(member);
-      else {
+      if (known) {
+        known.members.add(member);
+        // That emoji may be all that the member answers.
+        const { reaction = line.reaction } = known.line;
+        if (reaction !== known.line.reaction) known.line = { ...known.line, reaction };
+      } else {
         const fresh = { line: asWritten(line), time, members: new Set([member]) };
         asked.push(fresh);
         copies.add(fresh);
