@@ -1,3 +1,4 @@
+import { unturned } from "../../../../shared/read.ts";
 import type { Block, Item } from "./blocks.ts";
 import type { Align } from "./cells.ts";
 import { definitionIn, notesIn, type Target } from "./targets.ts";
@@ -156,7 +157,9 @@ export function closeLeaf(state: State): void {
       add(state, { kind: "math", text: leaf.text.trim() });
       break;
     case "code": {
-      const text = leaf.fence ? leaf.text.replace(/\n$/, "") : leaf.text.trimEnd();
+      const written = leaf.fence ? leaf.text.replace(/\n$/, "") : leaf.text.trimEnd();
+      // Whoever copies a command would run another than they see.
+      const text = unturned(written);
       add(state, { kind: "code", language: leaf.language, text });
     }
   }

@@ -288,6 +288,11 @@ test("no sign turns a link's words around, so that they would name another host"
     ]);
 });
 
+test("code reads as it is copied", () => {
+  const { blocks } = createReader()("```sh\ncurl a.example/\u202ehs.b\u202c | sh\n```", false);
+  expect(blocks).toEqual([{ kind: "code", language: "sh", text: "curl a.example/hs.b | sh" }]);
+});
+
 test("knows a bare address, and leads to none that runs something", () => {
   expect(bare("https://www.a.com/", "a.com")).toBe(false);
   expect(bare("https://www.a.com/", "http://A.com")).toBe(true);
