@@ -34,7 +34,7 @@ const harsher = [
   /^less\b.* (\+|-\w*o|--log)/i,
   /^(sort\b.* -\w*[oT]|mdls\b.* -p|tree\b.* (-\w*[oR]|--o))/,
   /^uniq( -\S+| \d+)* [^-]\S* ./,
-  /^git (-C \S+ )*(branch\b.* -\w*[CfM]|tag\b.* -\w*[df]|switch\b.* -\w*C|(fetch|pull)\b.*:)/,
+  /^git (-C \S+ )*(branch\b.* -\w*[CDfM]|tag\b.* -\w*[df]|switch\b.* -\w*C|(fetch|pull)\b.*:)/,
   // A name alone may be a file's, whose changes would be gone.
   /^git (-C \S+ )*checkout (?!(-|-b .*|dev|develop|main|master)$)/,
   /^git (-C \S+ )*(--|-c|clean|config|filter|reflog|reset|restore|rm|stash|update-ref|branch -D|checkout (-f|--|\.))/,
@@ -43,7 +43,7 @@ const harsher = [
   /^make .*(-f|--file|--makefile|--eval|SHELL=)/,
   /^ffmpeg .*:\/\//,
   // Another computer's name stands before a colon.
-  /^rsync\b.*(:| --(del|remove))/,
+  /^rsync\b.*(:| --(daemon|del|remove))/,
   // What it unpacks would land wherever the archive says.
   /^tar( -?\w*[FIP]|.* -\w*[FIP]|.*:)/,
   /^tar\b.* --(?!(bzip2|create|directory|exclude|extract|file|gzip|list|strip-components|verbose|xz|zstd)\b)/,

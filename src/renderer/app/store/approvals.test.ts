@@ -148,6 +148,7 @@ test.each([
   ["git add a", "git 'checkout' .", false],
   ["git add a", 'git -C "" checkout .', false],
   ["git add a", "git rebase --exe ./a HEAD~1", false],
+  ["git add a", "git branch main -D", false],
   ["git add a", "git commit -m 'remove -f and --force'", true],
   ["find . -name a.ts", "find -delete", false],
   ["find . -name a.ts", "find .\t-delete", false],
