@@ -1,4 +1,4 @@
-import { faultOf, reasonOf } from "../../src/renderer/app/model/faults.ts";
+import { faultOf, reasonOf, silenceOf } from "../../src/renderer/app/model/faults.ts";
 import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
@@ -114,7 +114,7 @@ export function createRuns(core: Core & Chats & Listing) {
         runs.delete(runId);
         const reason = data.state === "error" ? reasonOf(faultOf(data)) : "";
         const who = seat && snapshot().bots.find(({ id }) => id === seat.member)?.name;
-        const problem = reason && who ? `${who}没有回答。${reason}` : reason;
+        const problem = reason && who ? silenceOf(who, reason, snapshot().faults[chat]) : reason;
         const wait = waiting.get(key);
         waiting.delete(key);
         wait?.();

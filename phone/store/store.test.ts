@@ -622,3 +622,19 @@ test("those who are named in a room answer one after the other, knowing what was
   const asked = phone.asked("chat.send").map(({ agentId }) => agentId);
   expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
+
+test("all members of a room who did not answer are named", async () => {
+  const { open, pass, push } = phones();
+  const { store, answers } = await open();
+  await pass(3000);
+  const { members } = store.room(room)!;
+  answers["chat.send"] = ({ sessionKey }) => {
+    const payload = { sessionKey, state: "error", errorMessage: "429 rate limit" };
+    void pass(100).then(() => push("event", { event: "chat", payload }));
+    return {};
+  };
+  void store.send(room, "大家好");
+  await pass(5000);
+  const names = members.map((id) => store.names()[id]).join("、");
+  expect(store.snapshot().faults[room]).toContain(`${names}没有回答。`);
+});

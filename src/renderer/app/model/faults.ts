@@ -161,3 +161,10 @@ export const refusalOf = (error: string): string =>
 /** What an event of state "error" says went wrong. */
 export const faultOf = ({ errorMessage }: Raw): string =>
   unvendor(text(errorMessage, 2000) || "出错了，请稍后再试");
+
+/** Says who of a room did not answer, and why; often it is the same with those whom the words `before` name. */
+export function silenceOf(who: string, why: string, before = ""): string {
+  const end = `没有回答。${why}`;
+  const others = before.endsWith(end) ? before.slice(0, -end.length).split("、") : [];
+  return [...new Set([...others, who])].join("、") + end;
+}

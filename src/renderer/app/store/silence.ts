@@ -1,9 +1,9 @@
-import { classifyFault, reasonOf } from "../model/faults.ts";
+import { classifyFault, reasonOf, silenceOf } from "../model/faults.ts";
 import type { RunFailure } from "../model/lines.ts";
 import type { Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
-/** Says in a room who did not answer, and why; often it is the same with all of them. */
+/** Says in a room who did not answer, and why. */
 export function tellSilence(
   store: Core & Typing,
   chat: string,
@@ -14,10 +14,7 @@ export function tellSilence(
   const who = bots.find(({ id }) => id === member)?.name;
   const cause = reasonOf(raw, reason).replace(/。?$/, "。");
   const again = classifyFault(raw, reason).actions.includes("retry") ? "可以 @ 一下再说一次。" : "";
-  const why = `没有回答。${cause}${again}`;
-  const before = faults[chat] ?? "";
-  const others = before.endsWith(why) ? before.slice(0, -why.length).split("、") : [];
-  const told = who ? [...new Set([...others, who])].join("、") + why : cause;
+  const told = who ? silenceOf(who, cause + again, faults[chat]) : cause;
   store.fault(chat, told);
   return told;
 }
