@@ -48,7 +48,7 @@ function useLate(bot: string, skill: string, open: boolean): boolean {
   const { data = false } = useRemote(
     open ? `undoes:${bot} ${skill}` : undefined,
     () => draftUndoes(host, bot, skill),
-    { anew: own },
+    { anew: own, onReturn: true },
   );
   return open && own && data;
 }
