@@ -6,7 +6,7 @@ import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
-import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
+import { card, fence, file } from "../src/renderer/demo/world/seeds/build.ts";
 import { reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { inputMethod } from "./pages.ts";
@@ -29,6 +29,7 @@ async function begin() {
       const told = {
         你问我吧: card("ask", Date.now(), "", { ...question, allowCustom: true }, "ui__ask"),
         给我一张表: [said(fence("form", reviewForm))],
+        给我两张图: [said([file("东京气温.png", "a3"), file("东京降水.png", "a4")])],
       }[message];
       return (
         told &&
@@ -204,6 +205,14 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await pane.getByRole("button", { name: "就这样约" }).waitFor();
   await expect.poll(toEnd).toBe(0);
 
+  await field.fill("给我两张图");
+  await keyboard.press("Enter");
+  await log.locator("[data-media]").first().click();
+  await page.getByRole("dialog", { name: "媒体 1/2" }).waitFor();
+  await keyboard.press("ArrowRight");
+  await page.getByRole("dialog", { name: "媒体 2/2" }).getByText("东京降水.png · 2 / 2").waitFor();
+  await keyboard.press("Escape");
+
   await field.fill("还有呢");
   await keyboard.press("Enter");
   await log.hover();
@@ -214,6 +223,9 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await log.getByText("还有呢", { exact: true }).click({ button: "right" });
   await page.getByRole("menuitem", { name: "回复" }).click();
   await field.fill("先放着");
+  await log.getByText("还有呢", { exact: true }).click({ button: "right" });
+  await keyboard.press("Escape");
+  await field.and(page.locator(":focus")).waitFor();
   await pane.getByRole("button", { name: "收起" }).click();
   await chat.getByRole("button", { name: /^第 0 行/ }).click();
   await log.getByText("还有呢", { exact: true }).click({ button: "right" });

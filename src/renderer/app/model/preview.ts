@@ -12,6 +12,8 @@ export interface PreviewSource {
   /** The address of its bytes, kept while somebody holds it. */
   address?(): Promise<string>;
   hold?(): () => void;
+  /** The pictures and videos of its message, and which of them it is. */
+  among?: { all: PreviewSource[]; at: number };
   /** The thread that it is from, where the questions about it belong. */
   thread?: string;
 }

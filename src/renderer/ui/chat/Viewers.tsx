@@ -46,7 +46,8 @@ function Opened({ bot, media, file }: { bot: Bot } & Pick<ViewState, "media" | "
   if (gallery) {
     const asking = asks && {
       ...(thread === undefined && { annotate }),
-      ask: (text: string, { name }: { name: string }) => ask(text, quoteOf(file ?? { name })),
+      ask: (text: string, { name }: { name: string }) =>
+        ask(text, quoteOf(file && !file.among ? file : { name })),
     };
     return <MediaViewer key={gallery.items[0]?.key} {...shared} {...gallery} {...asking} scope={view.chat} />;
   }

@@ -21,10 +21,15 @@ export function galleryOf(
   view: View,
   { media, file }: Pick<ViewState, "media" | "file">,
 ): Gallery | undefined {
-  if (!media)
-    return file && (file.video || pictureName(file.name))
-      ? { items: [pictureOf(page, file)], start: 0, autoPlay: file.video === true }
-      : undefined;
+  if (!media) {
+    if (!file || !(file.video || pictureName(file.name))) return undefined;
+    const { all, at } = file.among ?? { all: [file], at: 0 };
+    return {
+      items: all.map((one, index) => pictureOf(page, one, index)),
+      start: at,
+      autoPlay: file.video === true,
+    };
+  }
   const { chat, store } = view;
   const { line, at, autoPlay } = media;
   if (line.role === "user") {
@@ -51,8 +56,9 @@ export function galleryOf(
 const pictureOf = (
   { host }: Pick<PageAccess, "host">,
   { name, label = name, video, load, address, hold, save }: PreviewSource,
+  index: number,
 ): MediaItem => ({
-  key: `peek:${label}`,
+  key: `peek:${index}:${label}`,
   name,
   kind: video ? "video" : "image",
   ...(hold && { hold }),

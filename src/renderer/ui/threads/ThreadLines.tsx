@@ -2,6 +2,7 @@ import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
 import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
 import { homeOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
+import type { PreviewSource } from "../../app/model/preview.ts";
 import { isMessage } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
@@ -136,25 +137,29 @@ function Said({ threadKey, line, onReply }: MessageProps<BotLine>) {
   const chips = groups(home, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: true });
   const mine = mineOf(home, line.reaction);
   const react = (emoji?: string) => store.react(threadKey, line, emoji);
-  const open = (asset: Asset) =>
-    preview?.({
-      name: asset.name,
-      load: () => access.read(asset),
-      save: () => access.onSave(asset),
-      ...(asset.video && {
-        video: true,
-        address: () => assetUrl(asset, home, access.read),
-        hold: () => holdAsset(asset, home),
-      }),
-    });
+  const assets = assetsOf(line);
+  const sourceOf = (asset: Asset): PreviewSource => ({
+    name: asset.name,
+    load: () => access.read(asset),
+    save: () => access.onSave(asset),
+    ...(asset.video && {
+      video: true,
+      address: () => assetUrl(asset, home, access.read),
+      hold: () => holdAsset(asset, home),
+    }),
+  });
+  const play = (asset: Asset) => {
+    const visuals = assets.filter(({ image, video }) => image || video);
+    preview?.({ ...sourceOf(asset), among: { all: visuals.map(sourceOf), at: visuals.indexOf(asset) } });
+  };
   return (
     <BotBody
       text={textOf(line)}
-      assets={assetsOf(line)}
+      assets={assets}
       home={home}
       {...access}
-      onOpen={open}
-      onMedia={open}
+      onOpen={(asset) => preview?.(sourceOf(asset))}
+      onMedia={play}
       badge={
         <ReactionRow
           groups={chips}
