@@ -203,6 +203,8 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
         aria-label="线程里的消息"
         aria-live="off"
         hidden={page !== undefined}
+        // A message's menu takes the focus from no field.
+        onMouseDown={(event) => event.button === 2 && event.preventDefault()}
       >
         {lines ? (
           <div className={styles.lines} style={look && toneStyle(look)}>
