@@ -185,7 +185,7 @@ export function commandKind(command: string): string {
     !runsAnother(program, words) &&
     !toldOf(line) &&
     !isHarsher(program, words)
-    ? [program, ...asked(program, words)].join(" ")
+    ? [program, ...asked(program, words)].join(" ").replace(` ${looks}`, looks)
     : line;
 }
 
@@ -193,9 +193,7 @@ export function commandKind(command: string): string {
 function isAlike(first: string, next: string): boolean {
   const [kind, wanted] = [commandKind(first), commandKind(next)];
   const told = toldOf(next);
-  return (
-    wanted === kind || wanted === `${kind} ${looks}` || (told !== undefined && told === wordsOf(first)[0])
-  );
+  return wanted === kind || wanted === kind + looks || (told !== undefined && told === wordsOf(first)[0]);
 }
 
 /** Too much lies in them: who has seen one thing there hasn't seen the others. */
