@@ -71,6 +71,12 @@ export const isBusy = (core: Core, chat: string): boolean => core.snapshot().liv
 export const fault = (core: Core, chat: string, text: string): void =>
   core.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
 
+/** Has the list tell why a reply did not come about; an empty text takes that away. */
+export function tellUnanswered(core: Core, chat: string, why = ""): void {
+  const { [chat]: before = "", ...others } = core.snapshot().unanswered;
+  if (why !== before) core.patch({ unanswered: why ? { ...others, [chat]: why } : others });
+}
+
 /** Puts a turn in the place of the chat's, or takes that away. */
 export function setTurn(core: Core, chat: string, turn?: Turn, words = false): void {
   const key = keyOf(chat);

@@ -17,7 +17,7 @@ import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { isOwner } from "../../src/shared/link.ts";
 import { namedTexts, text } from "../../src/shared/read.ts";
-import { type Core, isLinked } from "./core.ts";
+import { type Core, isLinked, tellUnanswered } from "./core.ts";
 import type { Prefs } from "./state.ts";
 
 const seenKey = "halvex.seen";
@@ -125,6 +125,7 @@ export function createMarks(core: Core) {
 
     markSeen(chat: string): void {
       const { seen, lines, selection, covered } = core.snapshot();
+      tellUnanswered(core, chat);
       const before = seen[chat];
       const last = lines[chat]?.at(-1);
       const unread = elsewhere.get(chat)?.unread;

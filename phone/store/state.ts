@@ -32,6 +32,8 @@ export interface State {
   faults: PerChat<string>;
   /** Why the last reply failed, as the transcript tells. */
   failures: PerChat<string>;
+  /** Why a reply did not come about, until the person has looked there. */
+  unanswered: PerChat<string>;
   profiles: PerChat<Profile>;
   /** What stands in the composers. */
   drafts: PerChat<string>;
@@ -65,6 +67,7 @@ export const tables = [
   "live",
   "faults",
   "failures",
+  "unanswered",
   "profiles",
   "drafts",
   "returned",
@@ -84,6 +87,7 @@ export const unheard = {
   live: {},
   faults: {},
   failures: {},
+  unanswered: {},
   profiles: {},
   deleted: {},
 } satisfies Partial<State>;

@@ -6,6 +6,7 @@ import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { mineOf, reactionKey } from "../../src/renderer/app/surroundings/reactions.ts";
 import { forgetSent, sentFor } from "../../src/renderer/app/surroundings/sent.ts";
 import { list, record } from "../../src/shared/read.ts";
+import { tellingIn } from "../ui/sidebar/telling.ts";
 import { createStore } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
@@ -623,7 +624,7 @@ test("those who are named in a room answer one after the other, knowing what was
   expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
 
-test("all members of a room who did not answer are named", async () => {
+test("all members of a room who did not answer are named, in the list until the person has looked", async () => {
   const { open, pass, push } = phones();
   const { store, answers } = await open();
   await pass(3000);
@@ -633,8 +634,16 @@ test("all members of a room who did not answer are named", async () => {
     void pass(100).then(() => push("event", { event: "chat", payload }));
     return {};
   };
+  store.select(room);
   void store.send(room, "大家好");
+  store.cover(true);
   await pass(5000);
   const names = members.map((id) => store.names()[id]).join("、");
   expect(store.snapshot().faults[room]).toContain(`${names}没有回答。`);
+  const told = () => tellingIn(store.snapshot(), store, room);
+  expect(told()).toMatchObject({ stuck: { why: "failed" }, alarming: true });
+  expect(told().stuck?.text).toContain(names);
+  store.cover(false);
+  store.cover(true);
+  expect(told()).toEqual({ unread: 0, alarming: false });
 });

@@ -67,7 +67,8 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
       busy: live[keyOf(bot.id)] !== undefined,
       draft: open ? undefined : drafts[bot.id]?.trim(),
       waits,
-      unsent: stuck?.text,
+      stuck: stuck?.text,
+      failed: stuck?.why === "failed",
       words: preview(own, rosterOf(bots)),
       at: own?.findLast((line) => line.at !== undefined)?.at,
     };
@@ -82,10 +83,10 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
         <span className={styles.sub}>
           {now.busy ? (
             "在做事…"
-          ) : now.unsent ? (
+          ) : now.stuck ? (
             <>
-              <b>没发出去：</b>
-              {now.unsent}
+              <b>{now.failed ? "没做完：" : "没发出去："}</b>
+              {now.stuck}
             </>
           ) : now.draft ? (
             <>

@@ -12,15 +12,15 @@ const unknown = {
   threads: {},
   threadNews: {},
   missed: {},
-  unanswered: {},
 };
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */
 export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, chat: string): Telling {
-  const { selection, covered, lines, seen, approvals } = state;
+  const { selection, covered, lines, seen, approvals, unanswered } = state;
   if (selection === chat && !covered) return { unread: 0, alarming: false };
   const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat);
-  return tellingOf({ ...unknown, lines, seen, returned: { [chat]: returnedIn(state, chat) } }, chat, own);
+  const returned = { [chat]: returnedIn(state, chat) };
+  return tellingOf({ ...unknown, lines, seen, returned, unanswered }, chat, own);
 }
 
 /** The same in a few marks. */
