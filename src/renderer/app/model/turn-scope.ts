@@ -238,10 +238,21 @@ const lies = (path: string, place: string): boolean =>
 const kindOf = ({ exec, category, app, command }: Approval): string =>
   exec ? "exec" : category === "screen" && app ? `screen|${app.toLowerCase()}` : command;
 
+/** Whom something is for, as far as its card says so. */
+const addressees = ({ title, detail = "", code = "" }: Approval): string[] =>
+  [
+    ...`${title}\n${detail}\n${code}`.matchAll(
+      /"(?:to|b?cc|(?:channel|chat|recipient|user)\w*)"\s*:\s*"([^"]*)"|[\w.+-]+@[\w.-]+\w/gi,
+    ),
+  ].map(([whole, named]) => (named ?? whole).toLowerCase());
+
 /** Who allowed the one for this turn has seen enough to let the other pass. */
 export function covers(seen: Approval, next: Approval): boolean {
   if (seen.sessionKey !== next.sessionKey || kindOf(seen) !== kindOf(next)) return false;
-  if (!seen.exec) return true;
+  if (!seen.exec) {
+    const known = addressees(seen);
+    return seen.category === "screen" || addressees(next).every((one) => known.includes(one));
+  }
   if (!isAlike(seen.code ?? seen.id, next.code ?? next.id)) return false;
   const [before, now] = [reached(seen), reached(next)];
   const places = [before.folder, ...before.paths.map(placeOf)];

@@ -182,6 +182,20 @@ test.each([
   expect(shown()).toEqual(passes ? [] : ["exec:2"]);
 });
 
+test.each([
+  ['{"to":"wu@a.cn","text":"好"}', '{"to":"Wu@a.cn","text":"改天"}', true],
+  ['{"to":"wu@a.cn","text":"好"}', '{"to":["x@b.cn"],"text":"好"}', false],
+  ['{"channel":"家人"}', '{"channel":"公开"}', false],
+])("who lets %s go out for a turn lets %s pass: %s", async (first, next, passes) => {
+  const { store, shown } = open();
+  const letter = (id: string, code: string) =>
+    card(id, { command: "connector:google-mail__send", category: "connector", code });
+  store.raise(letter("plugin:1", first));
+  await store.decide(store.snapshot().approvals[0]!, { decision: "turn" });
+  store.raise(letter("plugin:2", next));
+  expect(shown()).toEqual(passes ? [] : ["plugin:2"]);
+});
+
 test("a login that could not be kept comes back with the reason, which goes with the next answer", async () => {
   const { store, refuse, shown } = open();
   const login = card("1", { form: { site: "a.example" } });
