@@ -250,8 +250,10 @@ const addressees = ({ title, detail = "", code = "" }: Approval): string[] =>
 export function covers(seen: Approval, next: Approval): boolean {
   if (seen.sessionKey !== next.sessionKey || kindOf(seen) !== kindOf(next)) return false;
   if (!seen.exec) {
+    // What these name goes out to nobody.
+    if (seen.category === "screen" || seen.category === "shell") return true;
     const known = addressees(seen);
-    return seen.category === "screen" || addressees(next).every((one) => known.includes(one));
+    return addressees(next).every((one) => known.includes(one));
   }
   if (!isAlike(seen.code ?? seen.id, next.code ?? next.id)) return false;
   const [before, now] = [reached(seen), reached(next)];
