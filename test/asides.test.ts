@@ -247,6 +247,16 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   expect(await field.inputValue()).toBe("先放着\n");
   await field.press("Control+Enter");
   await pane.getByText("先放着", { exact: true }).waitFor();
+
+  // Why something can't be done is told where the reader is.
+  const close = pane.getByRole("button", { name: "关闭线程" });
+  await close.waitFor();
+  await log.evaluate((list) => list.scrollTo(0, 0));
+  gateway.switches.unreachable({ endpoint: 0 });
+  gateway.switches.cut();
+  await close.click();
+  const told = await pane.getByText(/^没能关闭：/).boundingBox();
+  expect(told?.y).toBeLessThan(500);
 });
 
 test("in a room's own window, too, words are found", async () => {

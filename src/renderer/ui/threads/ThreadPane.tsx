@@ -231,11 +231,6 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
                 <Activity turn={turn} look={look} mood={waiting ? "waiting" : "working"} waiting={waiting} />
               )}
               {failure && state === "failed" && <FailureNote failure={failure} offers={offers} onAct={act} />}
-              {fault && (
-                <p className={styles.failure} role="status">
-                  {fault}
-                </p>
-              )}
             </ThreadLines>
           </div>
         ) : (
@@ -280,6 +275,11 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           onRewrite={(line) => answer.current?.rewrite(line)}
           onClose={() => ask(undefined)}
         />
+      )}
+      {fault && (
+        <p className={styles.fault} role="status">
+          {fault}
+        </p>
       )}
       <Answer ref={answer} threadKey={key} reply={reply} refused={refused} onSend={onSend} />
     </>
