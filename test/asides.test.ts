@@ -259,6 +259,18 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   expect(told?.y).toBeLessThan(500);
 });
 
+test("in a narrow window the list alone tells which Bot waits, and an open chat which other one", async () => {
+  const { page } = await begin();
+  await page.setViewportSize({ width: 420, height: 700 });
+  const request = { command: "ls", sessionKey: "agent:digest:main" };
+  gateway.devices.hold({ kind: "exec", lastsFor: 60_000, request });
+  const above = page.getByRole("alert").getByText("小满 正在等你批准");
+  await above.waitFor();
+  await page.getByRole("button", { name: "返回" }).click();
+  await page.getByText("等你处理：").waitFor();
+  await above.waitFor({ state: "detached" });
+});
+
 test("in a room's own window, too, words are found", async () => {
   const { shell, page } = await begin();
   await page.evaluate(() => halvex.popOut("room:gweekly"));

@@ -82,7 +82,11 @@ export function App() {
         />
       )}
       <Watching />
-      <Asked inChat={!hidden} inList={!sheet && !narrow} onChat={leadToChat} />
+      <Asked
+        inChat={!hidden}
+        inList={!sheet && (!narrow || (inList && panel === undefined))}
+        onChat={leadToChat}
+      />
     </>
   );
 }
