@@ -271,3 +271,7 @@ export const speakerOf = (line: ChatLine): string | undefined =>
 /** The person's own, and not delivered yet. */
 export const isUnsent = (line: ChatLine): line is UserLine & { send: SendState } =>
   line.role === "user" && line.send !== undefined;
+
+/** The last message of the person that got through. */
+export const lastAsked = (lines: readonly ChatLine[] = []): UserLine | undefined =>
+  lines.findLast((line): line is UserLine => line.role === "user" && !line.send);

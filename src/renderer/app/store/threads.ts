@@ -8,7 +8,7 @@ import { askHistory } from "../chats/transcript-pages.ts";
 import { whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
-import { type ChatLine, isUnsent, type RunFailure, type UserLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent, lastAsked, type RunFailure, type UserLine } from "../model/lines.ts";
 import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -249,9 +249,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   /** Puts a message at the end, or over the last one and its replies if it replaces that. */
   function put(key: string, line: UserLine): void {
     const others = linesOf(key).filter(({ id }) => id !== line.id);
-    const last = others.findLastIndex((one) => one.role === "user" && !one.send);
+    const last = lastAsked(others);
     // What was said since is not replaced with it.
-    const place = last >= 0 && others[last]!.id === line.instead ? last : others.length;
+    const place = last && last.id === line.instead ? others.indexOf(last) : others.length;
     const after = others.slice(place);
     const gone = after.filter((one) => !isUnsent(one));
     covered.set(line.id, gone);
@@ -521,8 +521,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async retryThread(key) {
-      const last = linesOf(key).findLast((line) => line.role === "user" && !line.send);
-      if (last?.role === "user") await say(key, wholeOf(last), store.uuid(), { instead: last.id });
+      const last = lastAsked(linesOf(key));
+      if (last) await say(key, wholeOf(last), store.uuid(), { instead: last.id });
     },
 
     discardInThread(key, line) {

@@ -1,6 +1,6 @@
 import { type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { shape, string, written } from "../../../shared/read.ts";
-import type { UserLine } from "../../app/model/lines.ts";
+import { lastAsked, type UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { messageKeys } from "../editor/message-keys.ts";
@@ -39,7 +39,10 @@ const usual: Anew = {};
 
 /** Where the person goes on in a thread. */
 export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) {
-  const [sendOnMod, store] = useStore(({ prefs }) => prefs.sendOnMod);
+  const [{ sendOnMod, last }, store] = useStore(({ prefs, threadLines }) => ({
+    sendOnMod: prefs.sendOnMod,
+    last: lastAsked(threadLines[threadKey])?.id,
+  }));
   const [text, write, forget] = useWords("answer", "", string);
   const [anew, setAnew, endAnew] = useWords<Anew>("anew", usual, readAnew);
   const [quote, setQuote] = useWords("quote", "", string);
@@ -105,7 +108,11 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
       {anew.line !== undefined && (
         <p className={styles.quote}>
           <Icon name="pencil" size={14} />
-          <span>在改写你上一条消息，发出去就替换它</span>
+          <span>
+            {last === anew.line
+              ? "在改写你上一条消息，发出去就替换它"
+              : "在改写的那条后面又说了别的，发出去是一条新消息"}
+          </span>
           <IconButton name="close" label="不改了" iconSize={12} onClick={stay} />
         </p>
       )}

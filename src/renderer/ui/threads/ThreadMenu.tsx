@@ -1,5 +1,5 @@
 import { othersThan } from "../../app/model/bots.ts";
-import type { ChatLine, UserLine } from "../../app/model/lines.ts";
+import { type ChatLine, lastAsked, type UserLine } from "../../app/model/lines.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -61,8 +61,7 @@ export function ThreadMenu(props: ThreadMenuProps) {
     follow(`halvexbot://bot?id=${target}`);
   }
 
-  const asks = (one: ChatLine) => one.role === "user" && !one.send;
-  const rewritten = idle && line.role === "user" && line === lines.findLast(asks);
+  const rewritten = idle && line.role === "user" && line === lastAsked(lines);
   const again = idle && line.role === "bot" && line === lines.findLast(isMessage);
   return (
     <PopMenu
