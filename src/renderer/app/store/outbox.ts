@@ -262,7 +262,7 @@ export function keptLine(id: string, { text, files, quote, to, at, send }: Raw, 
 }
 
 function itemOf(
-  { nonce, message, line, attachments, uploaded, after, quoted, accepted, answers, round }: Raw,
+  { nonce, message, line, attachments, uploaded, after, quoted, coming, accepted, answers, round }: Raw,
   now: number,
   runsOn: boolean,
 ): OutboxItem[] {
@@ -271,7 +271,7 @@ function itemOf(
   const kept = keptLine(nonce, raw, now);
   const files = records(attachments).map(fileOf);
   const { state, since, offlineAt = since } = record(raw.send);
-  const goesOn = runsOn && state !== "failed" && files.length === kept.files.length;
+  const goesOn = runsOn && !coming && state !== "failed" && files.length === kept.files.length;
   const queued = { state: "queued" as const, since: now, offlineAt: number(offlineAt) ?? now };
   return [
     {

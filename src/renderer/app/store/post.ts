@@ -39,7 +39,7 @@ export function endWarning(core: Core, chat: string): void {
 
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
-  const { attachments = [], quote, to } = extra;
+  const { attachments = [], quote, to, answers } = extra;
   const quoted = quote && quoteOf(quote.text);
   const nonce = core.uuid();
   const at = core.clock.now();
@@ -62,6 +62,8 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     nonce,
     after,
     ...(quote?.id && { quoted: quote.id }),
+    ...(answers !== undefined && { answers }),
+    ...(extra.coming && { coming: true }),
   };
   const { outbox } = core.work;
   outbox.set(chat, [...outbox.of(chat), item]);
@@ -117,7 +119,7 @@ export async function complete(
     line.files = attachments.map(({ name }) => name);
     void remember(nonce, { bot: chat, text: line.text, at: line.at ?? core.clock.now() }, attachments);
   }
-  change(core, chat, nonce, { line, ...(attachments && { attachments }) });
+  change(core, chat, nonce, { line, coming: undefined, ...(attachments && { attachments }) });
   return line.text;
 }
 

@@ -250,7 +250,6 @@ export function createRoomSending(
       const words = sendable(text);
       if (!words && !extra.attachments?.length && !extra.coming) return;
       const { nonce } = take(store, id, words, extra);
-      if (extra.answers !== undefined) change(store, id, nonce, { answers: extra.answers });
       if (extra.quote) store.reply(id);
       const find = () => outbox.of(id).find((item) => item.nonce === nonce);
       try {

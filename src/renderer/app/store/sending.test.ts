@@ -277,17 +277,20 @@ test("a message goes with its chat when that was emptied before the gateway's an
   expect([last(1), store.busy("main")]).toEqual([[], false]);
 });
 
+const never = new Promise<never>(() => {});
+
 test.each([
-  ["goes on waiting in the next one", "1", undefined],
-  ["waits for the person after a restart", "2", { state: "failed" }],
-])("a message that waited for the link when its window closed %s", async (_, run, left) => {
+  ["goes on waiting in the next one", "1", undefined, {}],
+  ["waits for the person after a restart", "2", { state: "failed" }, {}],
+  ["waits for them where its files were yet to come", "1", { state: "failed" }, { coming: never }],
+])("a message that waited for the link when its window closed %s", async (_, run, left, extra) => {
   const storage = memoryStorage();
   const { store, setLink, close, enter, pass, arrived } = await begin({
     storage,
     answers: { info: () => ({ run: "1" }) },
   });
   await setLink({ phase: "offline" });
-  store.send("main", "明天请假");
+  store.send("main", "明天请假", extra);
   await pass(1000);
   close();
   const next = await enter({ storage, answers: { info: () => ({ run }) } });

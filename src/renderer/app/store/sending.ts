@@ -373,7 +373,6 @@ export function createSending(
       change(store, id, nonce, {
         message: messageFor(id, words, line.quote, extra.mentions),
         instead,
-        answers: extra.answers,
       });
       store.patch(({ failures, rewriting }) => ({
         failures: { ...failures, [id]: undefined },
