@@ -93,6 +93,8 @@ export interface News {
   ended: { chat: string; thread?: string; fault: string };
   /** What the person said there did not go out, and won't by itself. */
   unsent: { chat: string };
+  /** Somebody has stopped the reply of that session, here or elsewhere. */
+  stopped: { key: string };
   /** A thread's reply counts as over, although nothing told of its end. */
   lapsed: { key: string };
 }
@@ -116,6 +118,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     arranged: [],
     ended: [],
     unsent: [],
+    stopped: [],
     lapsed: [],
   };
   const surroundings = {

@@ -107,6 +107,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
   function roomEvent(key: string, { member, gid }: Seat, event: GatewayEvent["event"], data: Raw): void {
     const chat = roomId(gid);
     if (event === "chat" && (data.state === "final" || data.state === "aborted" || data.state === "error")) {
+      if (data.state === "aborted") store.tell("stopped", { key });
       // Asked from another window or device.
       if (!replyEnded(store, key)) store.nudge(chat);
       if (data.state === "error") {

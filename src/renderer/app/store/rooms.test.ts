@@ -130,6 +130,15 @@ test("once stopped, a room asks nobody else", async () => {
   expect(store.busy(room)).toBe(false);
 });
 
+test("a reply that was stopped in another window did not break off", async () => {
+  const { store, state, pass, world } = await begin();
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  await pass(500);
+  await world.request("chat.abort", { sessionKey: seat("analyst"), agentId: "analyst" });
+  await pass(20_000);
+  expect([store.busy(room), state().faults[room]]).toEqual([false, ""]);
+});
+
 test("what no member takes goes back into the draft", async () => {
   const { store, state, pass, setLink, texts, answers } = await begin();
   answers["chat.send"] = () => {

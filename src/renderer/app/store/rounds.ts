@@ -96,6 +96,9 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
   const { outbox } = work;
   /** Session of a member that was asked and has not answered yet, to those who wait for that. */
   const answering = new Map<string, (() => void)[]>();
+  /** Those of them whose reply was stopped, maybe in another window. */
+  const stopped = new Set<string>();
+  store.on("stopped", ({ key }) => answering.has(key) && stopped.add(key));
   /** Chat id to the person's last stop. */
   const stops = new Map<string, symbol>();
   /** By nonce: the messages whose members are asked in this window. */
@@ -203,6 +206,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
   function seat(chat: string, member: string, underWay = false) {
     const sessionKey = roomKey(member, gidOf(chat));
     answering.set(sessionKey, answering.get(sessionKey) ?? []);
+    stopped.delete(sessionKey);
     store.crew(chat, member, true);
     const reply = followReply(store, sessionKey, underWay);
     return {
@@ -301,8 +305,9 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
   async function handOver(message: Going, ask: Ask, late = false): Promise<void> {
     await store.pull(message.chat);
     const answer = answerTo(message, ask);
-    const calls = answer ? calledBy(message, answer, ask) : [];
-    if (!answer && message.goesOn()) void tellBrokenOff(message.chat, ask.member);
+    const ended = stopped.delete(roomKey(ask.member, gidOf(message.chat)));
+    const calls = answer && !ended ? calledBy(message, answer, ask) : [];
+    if (!answer && !ended && message.goesOn()) void tellBrokenOff(message.chat, ask.member);
     const { left, working, handOvers } = message.round;
     note(message, {
       working: without(working, ask),
