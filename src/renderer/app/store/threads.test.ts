@@ -461,6 +461,21 @@ test("who asks twice in a thread and leaves it after the first answer learns of 
   expect(state().threadNews).toEqual({ [key]: "那签证呢" });
 });
 
+test("what came of a task that was begun in a thread is news there, and what another device has asked is not", async () => {
+  const { store, state, pass, world } = await begin();
+  const key = (await store.replyInThread("main", { id: "1", text: "行程" }, "后台查一下机票"))!;
+  await pass(3000);
+  await store.openThread();
+  await pass(60_000);
+  expect(state().threadNews).toEqual({ [key]: "后台查一下机票" });
+  await store.openThread(key);
+  await store.openThread();
+  await world.request("chat.send", { sessionKey: key, message: "那护照呢", idempotencyKey: "x" });
+  await pass(60_000);
+  expect(said(state().threadLines[key]).at(-2)).toBe("user: 那护照呢");
+  expect(state().threadNews).toEqual({});
+});
+
 test("an answer in a thread is news also when its window, or every one, had ended before", async () => {
   const { open, pass } = simulate();
   const storage = memoryStorage();

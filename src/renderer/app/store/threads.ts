@@ -379,6 +379,18 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     tellLater(store, "awaited", key);
   }
 
+  /** The Bot has added something below a message by itself, such as what came of a task that it began there. */
+  function reports(key: string, before: readonly ChatLine[]): boolean {
+    const lines = linesOf(key);
+    const asked = lastAsked(lines)?.id;
+    return (
+      store.snapshot().threads[key]?.from !== undefined &&
+      asked !== undefined &&
+      asked === lastAsked(before)?.id &&
+      lines.at(-1)?.id !== before.at(-1)?.id
+    );
+  }
+
   /** Tells of an answer to what the person has asked there, unless they are looking at it. */
   function answered(key: string, fault = "", more = false): void {
     const { threads, thread, threadAt, selection } = store.snapshot();
@@ -496,6 +508,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         const { live, awaited } = store.snapshot();
         const [started, waited] = [live[key]?.startedAt, awaited[key] !== undefined];
         if (data.state === "aborted") stopped.add(key);
+        const before = linesOf(key);
         ended.add(key);
         await store.loadThread(key);
         ended.delete(key);
@@ -505,7 +518,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         const runs = answering.get(key);
         runs?.delete(worded(data.runId));
         if (data.state === "aborted") forget(key);
-        else if (waited) answered(key, data.state === "error" ? faultOf(data) : "", Boolean(runs?.size));
+        else if (waited || reports(key, before))
+          answered(key, data.state === "error" ? faultOf(data) : "", Boolean(runs?.size));
         store.loadThreads();
       }
     },
