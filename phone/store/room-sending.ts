@@ -77,11 +77,13 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     const sessionKey = roomKey(me, room.gid);
     const words = envelope({ text, room, me, names: names(), context: contextOf(chat, me, text) });
     const message = quote ? `[回复：${quoteOf(quote.text)}]\n${words}` : words;
-    await core.replyTo(chat, sessionKey, longestReply, async () => {
+    const stopped = await core.replyTo(chat, sessionKey, longestReply, async () => {
       // Whoever has it already gets nothing new under the same key.
       await post(core, chat, { sessionKey, agentId: me, message, idempotencyKey: `${nonce}-${me}` });
       has();
     });
+    // Maybe on another device.
+    if (stopped) halted.add(chat);
   }
 
   /** Asks those who have not answered yet; true when the message has arrived. */

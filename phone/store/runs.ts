@@ -21,7 +21,7 @@ const ends = new Set<unknown>(["final", "aborted", "error"]);
 export function createRuns(core: Core & Chats & Listing) {
   const { clock, runs, view, snapshot } = core;
   /** Session key of a room's member to whom its next reply's end is told. */
-  const waiting = new Map<string, () => void>();
+  const waiting = new Map<string, (stopped?: boolean) => void>();
 
   const looksAt = (chat: string): boolean => {
     const { selection, covered } = snapshot();
@@ -70,24 +70,27 @@ export function createRuns(core: Core & Chats & Listing) {
     /** The link is back: of replies that ended meanwhile nothing more is told. */
     catchUp: () => void clock.after(stopMs, check),
 
-    /** Asks a room's member, and completes with the end of their next reply, or when it has taken too long. */
+    /**
+     * Asks a room's member, and completes with the end of their next reply, or when it has taken too long. Answers
+     * whether somebody has stopped it.
+     */
     async replyTo(
       chat: string,
       sessionKey: string,
       longest: number,
       ask: () => Promise<void>,
-    ): Promise<void> {
-      let end = () => {};
-      const ended = new Promise<void>((done) => {
-        end = done;
+    ): Promise<boolean> {
+      let end: (stopped?: boolean) => void = () => {};
+      const ended = new Promise<boolean>((done) => {
+        end = (stopped = false) => done(stopped);
       });
-      const cancel = clock.after(longest, end);
+      const cancel = clock.after(longest, () => end());
       // Of an end that was not heard the chat's transcript tells.
       const leave = core.subscribe(() => !isBusy(core, chat) && end());
       waiting.set(sessionKey, end);
       try {
         await ask();
-        await ended;
+        return await ended;
       } finally {
         cancel();
         leave();
@@ -124,7 +127,7 @@ export function createRuns(core: Core & Chats & Listing) {
         if (problem ? !looksAt(chat) : !seat) tellUnanswered(core, chat, problem);
         const wait = waiting.get(key);
         waiting.delete(key);
-        wait?.();
+        wait?.(data.state === "aborted");
         if (!wait) void finish(chat, problem, runId);
         else if (problem) fault(core, chat, problem);
         return;

@@ -624,6 +624,19 @@ test("those who are named in a room answer one after the other, knowing what was
   expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
 
+test("a room that is stopped on another device asks nobody else", async () => {
+  const { open, pass, world } = phones();
+  const { store, asked } = await open();
+  await pass(3000);
+  const [first = ""] = store.room(room)!.members;
+  void store.send(room, "大家好");
+  await pass(500);
+  await world.request("chat.abort", { sessionKey: `agent:${first}:group-gweekly`, agentId: first });
+  await pass(60_000);
+  expect(asked("chat.send")).toHaveLength(1);
+  expect(store.busy(room)).toBe(false);
+});
+
 test("all members of a room who did not answer are named, in the list until the person has looked", async () => {
   const { open, pass, push } = phones();
   const { store, answers } = await open();
