@@ -5,8 +5,8 @@ import { type Surroundings, thisPage, write } from "./surroundings.ts";
 
 /** Each kind of window has its own. */
 const prefix = "halvex.begun.";
-/** After so long a page can be used. */
-const enough = 60_000;
+/** By then the first chat is drawn with its pictures. */
+const enough = 20_000;
 
 /** What may be drawn then: nothing of the web. */
 const own = "img-src 'self' data: blob:";
@@ -33,5 +33,5 @@ export function beginCarefully({ storage, clock }: Surroundings = thisPage): str
   policy.httpEquiv = "Content-Security-Policy";
   policy.content = own;
   document.head.append(policy);
-  return "上次打开后窗口没反应了，可能有张图片画不完，所以这次先不显示网上的图片和 SVG。把那条消息删除，再重新打开就好。";
+  return "上次刚打开就中断了，这次先不显示网上的图片和 SVG。要是窗口那时没反应，可能有张图片画不完：把那条消息删除，再重新打开就好。";
 }
