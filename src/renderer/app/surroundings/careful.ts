@@ -5,27 +5,36 @@ import { type Surroundings, thisPage, write } from "./surroundings.ts";
 
 /** Each kind of window has its own. */
 const prefix = "halvex.begun.";
-/** By then the first chat is drawn with its pictures. */
+/** By then what was to be drawn is there. */
 const enough = 20_000;
 
 /** What may be drawn then: nothing of the web. */
 const own = "img-src 'self' data: blob:";
 
 let careful = false;
+let hold = () => {};
 
 /** This page draws no pictures of others that could hold it. */
 export const isCareful = (): boolean => careful;
 
+/** To be called before a drawing of others is shown. */
+export const beforeDrawing = (): void => hold();
+
 /**
- * To be called as the page begins: where the one before was ended soon after its own beginning, it may have hung.
+ * To be called as the page begins: where the one before was ended soon after that or after a drawing, it may have hung.
  * Answers what the person has to know of it.
  */
 export function beginCarefully({ storage, clock }: Surroundings = thisPage): string | undefined {
   const key = prefix + location.search;
   careful = storage.getItem(key) !== null;
-  write(storage, key, "1");
   const settle = () => storage.removeItem(key);
-  clock.after(enough, settle);
+  let cancel = () => {};
+  hold = () => {
+    write(storage, key, "1");
+    cancel();
+    cancel = clock.after(enough, settle);
+  };
+  hold();
   addEventListener("pagehide", settle);
   document.addEventListener("visibilitychange", () => document.hidden && settle());
   if (!careful) return undefined;
@@ -33,5 +42,5 @@ export function beginCarefully({ storage, clock }: Surroundings = thisPage): str
   policy.httpEquiv = "Content-Security-Policy";
   policy.content = own;
   document.head.append(policy);
-  return "上次刚打开就中断了，这次先不显示网上的图片和 SVG。要是窗口那时没反应，可能有张图片画不完：把那条消息删除，再重新打开就好。";
+  return "上次窗口突然中断了，这次先不显示网上的图片和 SVG。要是它那时没反应，可能有张图片画不完：把那条消息删除，再重新打开就好。";
 }

@@ -1,5 +1,5 @@
 import { isEndless, sized } from "../../../shared/drawing.ts";
-import { isCareful } from "../../app/surroundings/careful.ts";
+import { beforeDrawing, isCareful } from "../../app/surroundings/careful.ts";
 import { decodeText } from "../../app/surroundings/decode.ts";
 import { ends, mimeOf } from "./names.ts";
 
@@ -15,5 +15,6 @@ export function drawable(name: string, bytes: Uint8Array<ArrayBuffer>): Blob {
   if (!drawing(name)) return new Blob([bytes], { type: isJpeg(bytes) ? "image/jpeg" : mimeOf(name) });
   const text = decodeText(bytes);
   if (isCareful() || isEndless(text)) throw new DOMException("more than can be drawn", "EncodingError");
+  beforeDrawing();
   return new Blob([sized(text)], { type: mimeOf(name) });
 }
