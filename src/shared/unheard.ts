@@ -4,6 +4,13 @@ export const unheard = "没有等到回答";
 export const brokeOff = (error: unknown): boolean =>
   error instanceof Error && error.message.includes(unheard);
 
+/** How an error begins when there was no link to ask by. */
+export const unlinked = "还没连上";
+
+/** Whether the link was away when the question was to go out, or broke before the answer came. */
+export const missedLink = (error: unknown): boolean =>
+  brokeOff(error) || (error instanceof Error && error.message.includes(unlinked));
+
 /** Whether nobody knows what came of it: the link broke, or the answer took too long. */
 export const wentUnheard = (error: unknown): boolean =>
   error instanceof Error && /没有(等到)?回答/.test(error.message);

@@ -8,6 +8,7 @@ import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import { record } from "../../shared/read.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
+import { unlinked } from "../../shared/unheard.ts";
 import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
 import { type Http, TooLarge } from "../net/http.ts";
 import { awaitGreeting } from "./comeback.ts";
@@ -341,7 +342,7 @@ export class Link {
     try {
       return await this.#through.ask(method, async () => {
         if (!this.#client || this.#state.phase !== "ready")
-          throw new Error(this.place === "local" ? "还没连上这台 Mac 上的网关" : "还没连上云电脑");
+          throw new Error(unlinked + (this.place === "local" ? "这台 Mac 上的网关" : "云电脑"));
         return this.#client.request(method, params, { timeoutMs: limits.call });
       });
     } catch (error) {

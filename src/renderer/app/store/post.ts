@@ -1,6 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
-import { brokeOff } from "../../../shared/unheard.ts";
+import { missedLink } from "../../../shared/unheard.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { quoteOf, sendable } from "../model/text.ts";
@@ -172,7 +172,7 @@ export async function post(core: Core, { attachments = [], ...letter }: Letter):
   return runId;
 }
 
-/** The same for whoever doesn't try again: where the link breaks before the answer, it is handed over once more, unless `back` fails. */
+/** The same for whoever doesn't try again: where the link is gone or breaks before the answer, it is handed over once more, unless `back` fails. */
 export async function postThrough(
   core: Core,
   letter: Letter,
@@ -181,7 +181,7 @@ export async function postThrough(
   try {
     return await post(core, letter);
   } catch (error) {
-    if (!brokeOff(error)) throw error;
+    if (!missedLink(error)) throw error;
     await wait(core.clock, breakShows);
     await linkBack(core);
     await back?.();

@@ -371,6 +371,23 @@ test("what is written in a thread without a link goes out with the next one, unl
   expect(sent).not.toContain("我要辞职");
 });
 
+test("what is written in a thread just as the link goes, before the page has heard of it, goes out with the next one", async () => {
+  const { store, state, setLink, pass, answers } = await begin();
+  await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
+  await pass(60_000);
+  const key = state().thread!;
+  answers["chat.send"] = () => {
+    delete answers["chat.send"];
+    void setLink({ phase: "connecting" });
+    throw new Error("还没连上云电脑");
+  };
+  void store.sendThread(key, "还有住处");
+  await pass(5000);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(state().threadLines[key]!.filter(isUnsent)).toEqual([]);
+});
+
 test("what is written anew without a link replaces the last message also from the next window, unless that was gone on from", async () => {
   const { open, pass, world } = simulate();
   const storage = memoryStorage();
