@@ -248,6 +248,12 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await field.press("Control+Enter");
   await pane.getByText("先放着", { exact: true }).waitFor();
 
+  // Where the thread lies over the draft, it takes the words.
+  await page.setViewportSize({ width: 950, height: 500 });
+  await page.locator("[data-list] [aria-current]").first().click();
+  await keyboard.type("又想到");
+  expect(await field.inputValue()).toBe("又想到");
+
   // Why something can't be done is told where the reader is.
   const close = pane.getByRole("button", { name: "关闭线程" });
   await close.waitFor();

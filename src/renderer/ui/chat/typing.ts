@@ -15,12 +15,16 @@ const idle = (focused: Element | null): boolean =>
   (focused.matches("a, button:not([aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 
-/** Nobody writes where something else lies over it. */
-function covered(field: Element): boolean {
-  const { left, top, width, height } = field.getBoundingClientRect();
+/** The draft, or the field of a thread that lies over it: nobody writes in what they don't see. */
+function fieldIn(screen: Element | null): HTMLElement | null | undefined {
+  const draft = screen?.querySelector<HTMLElement>("[role=textbox]");
+  if (!draft) return undefined;
+  const { left, top, width, height } = draft.getBoundingClientRect();
   // A chat that is just coming in is not there yet.
   const there = document.elementFromPoint(left + width / 2, top + height / 2);
-  return there !== null && !field.contains(there);
+  return there === null || draft.contains(there)
+    ? draft
+    : there.closest("[data-thread]")?.querySelector<HTMLElement>(":scope > footer textarea");
 }
 
 /**
@@ -33,8 +37,8 @@ export function useTyping(view: View | undefined) {
   useEffect(() => {
     const write = () => {
       if (!meansDraft() || !idle(document.activeElement)) return;
-      const field = screen.current?.querySelector<HTMLElement>("[role=textbox]");
-      if (!field || covered(field)) return;
+      const field = fieldIn(screen.current);
+      if (!field) return;
       field.focus({ preventScroll: true });
       // Nobody remembers that they had chosen something there: it must not be written over.
       getSelection()?.collapseToEnd();

@@ -72,7 +72,9 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   });
   useFocusBack();
   const { refused, hear } = useFilesRefused();
-  const write = (pane: HTMLElement) => pane.querySelector("textarea")?.focus({ preventScroll: true });
+  // Cards have fields of their own.
+  const write = (pane: HTMLElement) =>
+    pane.querySelector<HTMLElement>(":scope > footer textarea")?.focus({ preventScroll: true });
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const pane = event.currentTarget;
     if (!pane.contains(event.target as Node) || event.nativeEvent.defaultPrevented || composing(event))
@@ -89,6 +91,7 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   return (
     <aside
       className={styles.pane}
+      data-thread
       style={{ "--width": `${width}px` } as CSSProperties}
       aria-label={`${title}的线程`}
       onKeyDown={onKeyDown}
