@@ -19,7 +19,7 @@ import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { unvendor } from "../../src/shared/scrub.ts";
 import { resumed } from "../model/turn.ts";
-import { type Core, isBusy, patiently, setTurn } from "./core.ts";
+import { type Core, isBusy, looksAt, patiently, setTurn } from "./core.ts";
 import type { Marks } from "./marks.ts";
 import { createReactions } from "./reactions.ts";
 import { createTranscripts } from "./transcripts.ts";
@@ -77,9 +77,8 @@ export function createChats(core: Core & Marks) {
     keepSeen(chat, before);
     core.applySeen(chat);
     if (!isRoom(chat) && !isBusy(core, chat)) showFailure(chat);
-    const { seen, selection, covered } = core.snapshot();
-    const looking = chat === selection && !covered && core.view.focused();
-    if (seen[chat] === undefined || (looking && !core.staysUnread(chat))) core.markSeen(chat);
+    const isNew = core.snapshot().seen[chat] === undefined;
+    if (isNew || (looksAt(core, chat) && !core.staysUnread(chat))) core.markSeen(chat);
   }
 
   /** The last line seen may be deleted, or older than all that is held: what is new stays so. */

@@ -71,6 +71,12 @@ export const isBusy = (core: Core, chat: string): boolean => core.snapshot().liv
 export const fault = (core: Core, chat: string, text: string): void =>
   core.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
 
+/** Whether the person has that chat before them. */
+export function looksAt({ snapshot, view }: Core, chat: string): boolean {
+  const { selection, covered } = snapshot();
+  return selection === chat && !covered && view.focused();
+}
+
 /** Has the list tell why a reply did not come about; an empty text takes that away. */
 export function tellUnanswered(core: Core, chat: string, why = ""): void {
   const { [chat]: before = "", ...others } = core.snapshot().unanswered;

@@ -6,7 +6,7 @@ import { cut, record, text } from "../../src/shared/read.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import { follow } from "../model/turn.ts";
 import type { Chats } from "./chats.ts";
-import { type Core, fault, freshTurn, isBusy, setTurn, tellUnanswered } from "./core.ts";
+import { type Core, fault, freshTurn, isBusy, looksAt, setTurn, tellUnanswered } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import { returnedIn } from "./state.ts";
 
@@ -22,11 +22,6 @@ export function createRuns(core: Core & Chats & Listing) {
   const { clock, runs, view, snapshot } = core;
   /** Session key of a room's member to whom its next reply's end is told. */
   const waiting = new Map<string, (stopped?: boolean) => void>();
-
-  const looksAt = (chat: string): boolean => {
-    const { selection, covered } = snapshot();
-    return selection === chat && !covered && view.focused();
-  };
 
   /** Tells the person of a reply that ended while they look elsewhere. */
   function announce(chat: string, problem: string): void {
@@ -124,7 +119,7 @@ export function createRuns(core: Core & Chats & Listing) {
         const who = seat && snapshot().bots.find(({ id }) => id === seat.member)?.name;
         const problem = reason && who ? silenceOf(who, reason, snapshot().faults[chat]) : reason;
         // What one member of a room answers says nothing of the others.
-        if (problem ? !looksAt(chat) : !seat) tellUnanswered(core, chat, problem);
+        if (problem ? !looksAt(core, chat) : !seat) tellUnanswered(core, chat, problem);
         const wait = waiting.get(key);
         waiting.delete(key);
         wait?.(data.state === "aborted");

@@ -15,7 +15,7 @@ import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 import { createChats } from "./chats.ts";
 import { createComposers } from "./composers.ts";
-import { type Core, fault, isBusy, type Surroundings } from "./core.ts";
+import { type Core, fault, isBusy, looksAt, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
@@ -94,8 +94,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   });
 
   function look(): void {
-    const { selection, covered } = store.snapshot();
-    if (selection !== undefined && !covered && store.view.focused()) store.markSeen(selection);
+    const { selection } = store.snapshot();
+    if (selection !== undefined && looksAt(store, selection)) store.markSeen(selection);
   }
   store.view.onFocus(look);
 

@@ -23,6 +23,23 @@ export interface ToldState {
   unanswered: PerChat<string>;
 }
 
+const everyTable: Record<keyof ToldState, true> = {
+  lines: true,
+  hiddenLines: true,
+  seen: true,
+  failures: true,
+  settled: true,
+  visits: true,
+  threads: true,
+  threadNews: true,
+  missed: true,
+  returned: true,
+  unanswered: true,
+};
+
+/** All that may change what a chat has to tell, but for its cards. */
+export const toldTables = Object.keys(everyTable) as (keyof ToldState)[];
+
 /** A message did not go out, nobody allowed something in time, or an answer did not come about. */
 export type Stuck = "unsent" | "missed" | "failed";
 

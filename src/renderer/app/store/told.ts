@@ -24,13 +24,8 @@ const tableIn = (storage: Storage, table: Table): Record<string, string> =>
     ),
   );
 
-export const loadTold = (storage: Storage): Told => ({
-  threadNews: tableIn(storage, "threadNews"),
-  awaited: tableIn(storage, "awaited"),
-  missed: tableIn(storage, "missed"),
-  returned: tableIn(storage, "returned"),
-  unanswered: tableIn(storage, "unanswered"),
-});
+export const loadTold = (storage: Storage): Told =>
+  Object.fromEntries(tables.map((table) => [table, tableIn(storage, table)])) as Told;
 
 /** What another window has changed of it by writing that key. */
 export function toldUnder(storage: Storage, key: string): Partial<Told> {

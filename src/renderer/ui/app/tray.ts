@@ -3,7 +3,7 @@ import type { Approval, TrayItem } from "../../../shared/records.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { undeleted } from "../../app/model/status.ts";
-import { type Stuck, tellingOf, threadWords } from "../../app/model/telling.ts";
+import { type Stuck, tellingOf, threadWords, toldTables } from "../../app/model/telling.ts";
 import { plain } from "../../app/model/text.ts";
 import type { Store } from "../../app/store/ops.ts";
 
@@ -48,18 +48,7 @@ export function trayItems(store: Store): TrayItem[] {
   });
 }
 
-const told = [
-  "bots",
-  "lines",
-  "hiddenLines",
-  "seen",
-  "approvals",
-  "selection",
-  "threadNews",
-  "missed",
-  "returned",
-  "unanswered",
-] as const;
+const told = ["bots", "approvals", "selection", ...toldTables] as const;
 
 /** Keeps the shell's tray at what the chats have to tell, until the answer is called. */
 export function reportTray(store: Store, page: EventTarget = window): () => void {

@@ -24,7 +24,7 @@ function fieldIn(screen: Element | null): HTMLElement | null | undefined {
   const there = document.elementFromPoint(left + width / 2, top + height / 2);
   return there === null || draft.contains(there)
     ? draft
-    : there.closest("[data-thread]")?.querySelector<HTMLElement>(":scope > footer textarea");
+    : there.closest("aside")?.querySelector<HTMLElement>("[data-answer]");
 }
 
 /**

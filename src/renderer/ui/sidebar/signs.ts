@@ -4,7 +4,7 @@ import { type Bot, rosterOf } from "../../app/model/bots.ts";
 import { liveLabel } from "../../app/model/label.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { undeleted } from "../../app/model/status.ts";
-import { type Stuck, type Telling, threadWords } from "../../app/model/telling.ts";
+import { type Stuck, type Telling, threadWords, toldTables } from "../../app/model/telling.ts";
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
@@ -79,20 +79,7 @@ type Folded = Pick<Signs, "waits" | "unread" | "stuck">;
 export function useFolded(members: readonly Bot[]): Folded {
   const last = useRef<{ of: readonly unknown[]; signs: Folded }>(undefined);
   const [signs] = useStore((state, store) => {
-    const { lines, seen, approvals, selection, failures, threadNews, missed } = state;
-    const { returned, unanswered } = state;
-    const of = [
-      members,
-      lines,
-      seen,
-      approvals,
-      selection,
-      failures,
-      threadNews,
-      missed,
-      returned,
-      unanswered,
-    ];
+    const of = [members, state.approvals, state.selection, ...toldTables.map((name) => state[name])];
     if (!last.current || of.some((one, at) => one !== last.current?.of[at])) {
       const all = members.map(({ id }) => signsOf(state, id, tellingIn(state, store, id)));
       last.current = {

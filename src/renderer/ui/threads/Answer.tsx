@@ -124,6 +124,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
       )}
       <div className={styles.box}>
         <textarea
+          data-answer
           ref={field}
           rows={1}
           value={text}

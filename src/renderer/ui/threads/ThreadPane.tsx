@@ -74,7 +74,7 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   const { refused, hear } = useFilesRefused();
   // Cards have fields of their own.
   const write = (pane: HTMLElement) =>
-    pane.querySelector<HTMLElement>(":scope > footer textarea")?.focus({ preventScroll: true });
+    pane.querySelector<HTMLElement>("[data-answer]")?.focus({ preventScroll: true });
   const onKeyDown = (event: KeyboardEvent<HTMLElement>) => {
     const pane = event.currentTarget;
     if (!pane.contains(event.target as Node) || event.nativeEvent.defaultPrevented || composing(event))
@@ -91,7 +91,6 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   return (
     <aside
       className={styles.pane}
-      data-thread
       style={{ "--width": `${width}px` } as CSSProperties}
       aria-label={`${title}的线程`}
       onKeyDown={onKeyDown}
