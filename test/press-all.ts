@@ -93,6 +93,8 @@ export interface Visit {
 
 /** Uses everything that a place offers, and all that comes up by it, each thing once. */
 export async function pressAll(page: Page, { place, open, except, used, onUsed }: Visit): Promise<void> {
+  /** What could not be pressed at the first try. */
+  const missed = new Set<string>();
   let opener = "";
   let idle = 0;
   let fresh = true;
@@ -111,7 +113,16 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
       if (except.test(name)) continue;
       const one = page.locator("[data-next]");
       const brief = { timeout: 1000, force: true };
-      await (field ? one.fill("https://a.example/b", brief) : one.click(brief)).catch(() => {});
+      const pressed = await (field ? one.fill("https://a.example/b", brief) : one.click(brief)).then(
+        () => true,
+        () => false,
+      );
+      // It was drawn anew under the pointer.
+      if (!pressed && !missed.has(name)) {
+        missed.add(name);
+        used.splice(used.lastIndexOf(name), 1);
+        continue;
+      }
       await onUsed(name);
       if (more === undefined) opener = name;
       else if (more && used.includes(opener)) used.splice(used.indexOf(opener), 1);
