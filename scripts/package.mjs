@@ -12,6 +12,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { join } from "node:path";
 import { parseArgs } from "node:util";
 import { build, bundle } from "./build.mjs";
+import { notarize } from "./notary.mjs";
 import { ensurePackages } from "./packages.mjs";
 import { closeDoors, nameProgram } from "./program.mjs";
 import { give, root, say } from "./run.mjs";
@@ -205,7 +206,6 @@ const [folder] = await packager({
       }),
     },
   }),
-  ...(notary && { osxNotarize: { keychainProfile: notary } }),
 }).catch(({ name, message }) => {
   const [, missing] = /spawn (\S+) ENOENT/.exec(message) ?? [];
   const unfetched = /^(Request|Read|Timeout|HTTP)Error$/.test(name);
@@ -225,6 +225,7 @@ if (!identity && process.platform === "darwin") {
   });
   if (status !== 0) give("The application could not be signed, and would not open.");
 }
+if (notary) notarize(made, notary);
 const left = !identity
   ? ", for this Mac alone: HALVEX_SIGN_IDENTITY names who signs it for others"
   : !notary

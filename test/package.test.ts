@@ -111,6 +111,14 @@ test("an application that could not be signed is not reported as made", async ()
   expect(said).not.toMatch(/^Made|^\s+at /m);
 }, 120_000);
 
+test("an application that Apple refuses is not reported as made", async () => {
+  const xcrun = `case "$2" in submit) echo '{"id":"1","status":"Invalid"}';; log) echo not signed well;; esac`;
+  const { code, said } = await make("refused", { ...tools, xcrun }, { HALVEX_NOTARY_PROFILE: "profile" });
+  expect(code).toBe(1);
+  expect(said).toMatch(/did not pass the application: .*not signed well/s);
+  expect(said).not.toMatch(/^Made/m);
+}, 120_000);
+
 test("a Mac's application is whole, says who it is, and brings all that its shell needs", async () => {
   const parts = join(folder, "parts");
   mkdirSync(join(parts, "host"), { recursive: true });

@@ -28,7 +28,13 @@ function find({ place, used }: { place: string; used: string[] }): Found {
   );
   const top = over.at(-1) ?? base;
   if (!top) return { state: "away", name: "" };
-  if (all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "" };
+  // A press would miss what still moves into its place.
+  const moves = document.getAnimations().some(({ effect, playState }) => {
+    const { target } = effect as KeyframeEffect;
+    const ends = effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+    return playState === "running" && ends && (target?.contains(top) || top.contains(target));
+  });
+  if (moves || all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "" };
 
   const fields =
     "input:not([type=file], [type=checkbox], [aria-hidden=true]), textarea, [contenteditable=true]";
