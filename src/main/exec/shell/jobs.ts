@@ -26,6 +26,8 @@ interface Job {
   /** The person was not asked: it ends with the application. */
   unasked: boolean;
   exit: Promise<void>;
+  /** It has ended, and nothing that it left running can write any more. */
+  silent: Promise<void>;
 }
 
 /** What a Bot has running and ran here. No other Bot reads or stops it, or finds itself in its folder. */
@@ -60,6 +62,8 @@ const mostOutput = 4_000_000;
 const mostRemembered = 64_000;
 const remembered = 5;
 const mostJobs = 100;
+/** What it wrote last may be read only after its end. */
+const lastWords = 300;
 /** A person can't judge more, and the system hands on no more to a program. */
 const mostCommand = 30_000;
 
@@ -206,7 +210,7 @@ export function createShell({
 
   /** Until the job has ended and its last words have come, or the time is over. */
   const until = (job: Job, ms: number) =>
-    Promise.race([job.exit.then(() => wait(clock, 30)), wait(clock, Math.max(0, ms))]);
+    Promise.race([job.silent, job.exit.then(() => wait(clock, lastWords)), wait(clock, Math.max(0, ms))]);
 
   function begin(terminal: Terminal, command: string, folder: string, keep: boolean, judged?: Plain): Job {
     const { jobs } = terminal;
@@ -250,7 +254,9 @@ export function createShell({
         done();
       });
     });
-    const job: Job = { id, child, output, state: "running", started: clock.now(), keep, unasked, exit };
+    const silent = new Promise<void>((done) => child.once("close", () => done()));
+    const started = clock.now();
+    const job: Job = { id, child, output, state: "running", started, keep, unasked, exit, silent };
 
     function end(): void {
       if (job.state === "running") job.state = "exited";
