@@ -243,9 +243,11 @@ test("a message that came back stays before what is written to the room on anoth
   };
   store.send(room, "周五的会我来主持");
   await pass(1000);
-  /** Without a connection the other device can't tell what it knew. */
-  const writeApart = async (text: string) => {
+  /** Without a connection the other device doesn't hear of the change. */
+  const writeApart = async (here: typeof store, change: string, text: string) => {
     await other.setLink({ phase: "offline" });
+    here.draft(room, change);
+    await pass(10_000);
     other.store.draft(room, text);
     await pass(10_000);
     await other.setLink({ phase: "ready" });
@@ -260,17 +262,15 @@ test("a message that came back stays before what is written to the room on anoth
     expect(drafts[room]).toBe("周五的会我来主持\n\n对了");
 
   // Also once it was changed, and in the next window.
-  store.draft(room, "周六的会我来主持\n\n对了");
-  await pass(5000);
-  await writeApart("我有事");
+  await writeApart(store, "周六的会我来主持\n\n对了", "我有事");
   expect(state().drafts[room]).toBe("周六的会我来主持\n\n我有事");
   close();
   const heir = await open({ storage });
-  await writeApart("我有空");
-  expect(heir.store.snapshot().drafts[room]).toBe("周六的会我来主持\n\n我有空");
+  await writeApart(heir.store, "周日的会我来主持\n\n我有事", "我有空");
+  expect(heir.store.snapshot().drafts[room]).toBe("周日的会我来主持\n\n我有空");
 
   // Another device that has it may take it away.
-  other.store.draft(room, "周六的会我来主持");
+  other.store.draft(room, "周日的会我来主持");
   await pass(5000);
   other.store.draft(room, "");
   await pass(5000);
@@ -278,22 +278,29 @@ test("a message that came back stays before what is written to the room on anoth
 });
 
 test.each([
-  ["deletes", [""]],
-  ["deletes letter by letter", ["周五的会", "周五", "周", ""]],
-  ["corrects and sends", ["周四的会我来主持", ""]],
-])("a message that came back stays away once somebody %s it on another device", async (_, written) => {
+  ["deletes it", [""]],
+  ["deletes it letter by letter", ["周五的会", "周五", "周", ""]],
+  ["corrects and sends it", ["周四的会我来主持", ""]],
+  ["deletes it without a connection", ["周五的会", ""], "offline"],
+  ["deletes it without a connection before they quit", ["周五的会", ""], "quit"],
+])("a message that came back stays away once somebody on another device %s", async (_, written, way?) => {
   const { store, state, pass, open, answers } = await begin();
-  const other = await open();
+  let other = await open();
   answers["chat.send"] = () => {
     throw new Error("forbidden");
   };
   store.send(room, "周五的会我来主持");
   const there = () => other.store.snapshot().drafts[room] ?? "";
   while (!there()) await pass(100);
+  if (way) await other.setLink({ phase: "offline" });
   for (const text of written) {
     other.store.draft(room, text);
-    await pass(2000);
+    await pass(10_000);
   }
+  if (way === "quit") {
+    other.close();
+    other = await open({ storage: other.storage });
+  } else if (way) await other.setLink({ phase: "ready" });
   await pass(20_000);
   expect([state().drafts[room], there()]).toEqual(["", ""]);
 });

@@ -26,6 +26,17 @@ const heardAfter = 6000;
 /** The gateway has taken a change by then, or never got it. */
 const answered = 4000;
 
+type DraftChange = Extract<ChatChange, { draft: unknown }>;
+
+/** What the gateway has not taken yet. */
+interface Untold {
+  change: ChatChange;
+  /** When it was made. */
+  at: number;
+  /** What another device had written in a room's composer, and this one has changed: the others hear of that first. */
+  received?: DraftChange;
+}
+
 /** What a change is about; a later one about the same takes its place. */
 function subjectOf(change: ChatChange): string {
   if ("hide" in change) return `hide ${change.hide}`;
@@ -46,8 +57,8 @@ const merged = <T>(told: readonly T[], shown: readonly T[] = [], isOwn: (entry: 
 export function createSync(store: Core & Sync): Sync {
   const { clock, storage, view, work } = store;
   const device = presenceDevice(store);
-  /** By chat and subject: what the gateway has not taken yet, and when it was made. */
-  const untold = new Map<string, Map<string, { change: ChatChange; at: number }>>();
+  /** By chat and subject. */
+  const untold = new Map<string, Map<string, Untold>>();
   /** The gateway's seen marks. */
   const marks = new Map<string, NonNullable<ChatEntry["seen"]>>();
   /** The time of the last seen mark that this window sent or followed. */
@@ -83,12 +94,13 @@ export function createSync(store: Core & Sync): Sync {
   /** What the gateway keeps about the chats is its owner's. A guest's drafts and marks stay on this device. */
   const isGuest = (): boolean => !isOwner(store.snapshot().link);
 
-  function note(chat: string, change: ChatChange, at = clock.now()) {
-    const changes = untold.get(chat) ?? new Map();
+  function note(chat: string, change: ChatChange, at = clock.now(), first?: DraftChange) {
+    const changes = untold.get(chat) ?? new Map<string, Untold>();
     untold.set(chat, changes);
     const subject = subjectOf(change);
-    if (changes.get(subject)?.change !== change) {
-      changes.set(subject, { change, at });
+    const { change: last, received = first } = changes.get(subject) ?? {};
+    if (last !== change) {
+      changes.set(subject, { change, at, received });
       // A draft is kept as often as its text, not at each key.
       if (subject !== "draft") keepUntold(chat, subject);
     }
@@ -109,8 +121,11 @@ export function createSync(store: Core & Sync): Sync {
   function takeOver(): void {
     if (store.quiet) return;
     for (const { chat, raw } of loadUntold(storage)) {
-      const change = changeFrom(record(raw).change);
-      if (change && !untold.get(chat)?.has(subjectOf(change))) note(chat, change, number(record(raw).at));
+      const { change: made, at, received } = record(raw);
+      const change = changeFrom(made);
+      const before = changeFrom(received);
+      if (change && !untold.get(chat)?.has(subjectOf(change)))
+        note(chat, change, number(at), before && "draft" in before ? before : undefined);
     }
   }
   takeOver();
@@ -244,6 +259,7 @@ export function createSync(store: Core & Sync): Sync {
     for (const { chat, subject, change } of late) {
       // Another window may have told it.
       if (storage.getItem(untoldUnder(chat, subject)) === null) untold.get(chat)?.delete(subject);
+      else if (subject === "draft" && tellReceived(chat)) rest(chat);
       else await store.tellChat(chat, change);
     }
   });
@@ -291,15 +307,40 @@ export function createSync(store: Core & Sync): Sync {
     return text.includes(own) ? text : [own, text].filter(Boolean).join("\n\n");
   }
 
-  /**
-   * Words that came back to a room's composer are given up only for a device that has told of them. Who changes at once
-   * what another device wrote tells of that first, and of the change once the others have heard.
-   */
-  function tellReceived(chat: string): void {
+  /** What another device wrote in a room's composer, where this one begins to change it. */
+  function receivedIn(chat: string): DraftChange | undefined {
+    if (untold.get(chat)?.has("draft")) return undefined;
     const { text = "", reply } = (isRoom(chat) && loadDraft(storage, chat)) || {};
-    if (!text || text.trim() === held.get(chat)) return;
-    void store.tellChat(chat, { draft: { text, reply } });
+    return text && text.trim() !== held.get(chat) ? { draft: { text, reply } } : undefined;
+  }
+
+  /**
+   * Words that came back to a room's composer are given up only for a device that has told of them. Who changes what
+   * another device wrote tells of that first, and of the change once the others have heard.
+   */
+  function tellReceived(chat: string): boolean {
+    const own = untold.get(chat);
+    const known = own?.get("draft");
+    if (!own || !known?.received || store.snapshot().link.phase !== "ready") return false;
+    void store.tellChat(chat, known.received);
+    own.set("draft", { ...known, received: undefined });
+    keepUntold(chat, "draft");
     heardAt.set(chat, clock.now() + heardAfter);
+    return true;
+  }
+
+  /** The draft is told once nobody has changed it for a moment. */
+  function rest(chat: string): void {
+    resting.get(chat)?.();
+    resting.set(
+      chat,
+      clock.after(Math.max(draftRests, (heardAt.get(chat) ?? 0) - clock.now()), () => {
+        resting.delete(chat);
+        if (tellReceived(chat)) return rest(chat);
+        const own = isRewritten(chat) ? untold.get(chat)?.get("draft")?.change : { draft: draftOf(chat) };
+        if (own) store.tellChat(chat, own);
+      }),
+    );
   }
 
   return {
@@ -313,6 +354,10 @@ export function createSync(store: Core & Sync): Sync {
       const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
       if (draft?.device === device && draft.text) held.set(chat, draft.text.trim());
       else held.delete(chat);
+      const written = own?.get("draft");
+      // Others have changed it, too: this device doesn't know their words.
+      if (written?.received && draft && draft.text !== written.received.draft.text)
+        written.received = undefined;
       tellSent(chat);
       const told = draft && takes(chat, draft) ? draft : undefined;
       const taken = !told || isRewritten(chat) ? undefined : { ...told, text: withReturned(chat, told.text) };
@@ -366,24 +411,17 @@ export function createSync(store: Core & Sync): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
-      if (!resting.has(chat)) tellReceived(chat);
-      if (!rewritten && !isGuest()) note(chat, { draft });
+      if (!rewritten && !isGuest()) {
+        note(chat, { draft }, clock.now(), receivedIn(chat));
+        tellReceived(chat);
+      }
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
           clock.after(keptAfter, () => store.keepDraft(chat)),
         );
-      if (rewritten) return;
-      resting.get(chat)?.();
-      resting.set(
-        chat,
-        clock.after(Math.max(draftRests, (heardAt.get(chat) ?? 0) - clock.now()), () => {
-          resting.delete(chat);
-          const own = isRewritten(chat) ? untold.get(chat)?.get("draft")?.change : { draft: draftOf(chat) };
-          if (own) store.tellChat(chat, own);
-        }),
-      );
+      if (!rewritten) rest(chat);
     },
 
     keepDraft(chat) {
