@@ -3,7 +3,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { CloseButton } from "../kit/Sheet.tsx";
-import { strayHost } from "../message/markdown/links.ts";
+import { pageName } from "./page-name.ts";
 import type { Tone } from "./pill.ts";
 import { signal } from "./reasons.ts";
 import type { WatchSession } from "./session.ts";
@@ -100,21 +100,16 @@ export function Head(props: HeadProps) {
 
 /** Whose page it is, and only then what it calls itself: the person may be about to sign in there. */
 function PageName({ session }: { session: WatchSession }) {
-  const { url, title } = useWatched(session, "page");
-  if (!url) return null;
-  const address = oneLine(url);
-  const host = URL.canParse(url) ? new URL(url).host : "";
-  // A page may call itself by the address of another one.
-  const name = title && !strayHost(url, title) ? title : host ? "" : address;
+  const page = useWatched(session, "page");
+  if (!page.url) return null;
+  const { site, title } = pageName(page);
   return (
-    <Hint label={address} side="bottom">
+    <Hint label={oneLine(page.url)} side="bottom">
       <span className={styles.page}>
-        {host && (
-          <b>
-            <bdi dir="ltr">{host}</bdi>
-          </b>
-        )}
-        {name && <span>{name}</span>}
+        <b>
+          <bdi dir="ltr">{site}</bdi>
+        </b>
+        {title && <span>{title}</span>}
       </span>
     </Hint>
   );

@@ -1,6 +1,6 @@
 import { amount, many, shape, string } from "../../../shared/read.ts";
 import { isField, isSecretField } from "../../../shared/secret-field.ts";
-import { oneLine } from "../../../shared/visible.ts";
+import { oneLine, quotable } from "../../../shared/visible.ts";
 
 /** A part of the Bot's page that one can press or fill, in the page's own pixels. */
 const readAnnotation = shape({
@@ -44,7 +44,7 @@ export const readAnnotations = many(readAnnotation);
 /** Words for the element; none where neither its kind nor its name says anything. */
 export function describe({ role, name }: Annotation): string | undefined {
   const kind = Object.hasOwn(roles, role) ? roles[role] : "";
-  const called = [...oneLine(name).trim().replace(/\s+/g, " ")].slice(0, 40).join("");
+  const called = quotable([...oneLine(name).trim().replace(/\s+/g, " ")].slice(0, 40).join(""));
   if (called) return `「${called}」${kind}`;
   return kind ? `一个${kind}` : undefined;
 }

@@ -120,10 +120,14 @@ export function noted(
 export const looksSecret = (text: string): boolean =>
   text.length >= 8 && !/\s/.test(text) && /\p{L}/u.test(text) && /\d/.test(text) && /[^\p{L}\d]/u.test(text);
 
+/** What a page calls itself: it can't end the brackets and go on as if the person spoke. */
+const bracketed = (title: string): string =>
+  title.replace(/[(（]/g, "〔").replace(/[)）]/g, "〕").replace(/\s+/g, " ");
+
 export function stepText({ kind, detail, title, element, share }: TeachStep): string {
   switch (kind) {
     case "open":
-      return `打开 ${detail}${title && `（${title}）`}`;
+      return `打开 ${detail}${title && `（${bracketed(title)}）`}`;
     case "click":
       return element ? `点 ${element}` : `点页面上 (${detail}) 的位置`;
     case "type":
