@@ -1,5 +1,5 @@
 import type { Dirent } from "node:fs";
-import { open, opendir, readFile, realpath, stat } from "node:fs/promises";
+import { lstat, open, opendir, readFile, realpath, stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import { setImmediate } from "node:timers/promises";
 
@@ -17,6 +17,8 @@ export interface Disk {
   /** The first letters of a file, however long it is. */
   beginning(path: string): Promise<string>;
   isFolder(path: string): Promise<boolean>;
+  /** Also a link that leads nowhere. */
+  isThere(path: string): Promise<boolean>;
 }
 
 const mostEntries = 50_000;
@@ -92,6 +94,7 @@ function openDisk(end: number): Disk {
       }, ""),
     ),
     isFolder: once((path) => look(async () => (await stat(path)).isDirectory(), false)),
+    isThere: once((path) => look(async () => Boolean(await lstat(path)), false)),
   };
 }
 

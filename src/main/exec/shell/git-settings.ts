@@ -27,7 +27,7 @@ const unprinted = [
   *secret.json *secret.y*ml *secret.toml *secrets.json *secrets.y*ml *secrets.toml auth.json rclone.conf
   gateway.token passwords.* password.* 密码.* 密码本.* 助记词.* *密码.txt *密码.xlsx *recovery-codes.* logins.json
   key4.db wallet.dat *.1pux bitwarden_export* .aws/** .ssh/** .azure/** .gnupg/** .kube/** .docker/** .zprofile
-  .zshrc .zshenv .bashrc .bash_profile .bash_login .profile fish/config.fish fish/conf.d/** fish_variables
+  .zshrc .zshenv .bashrc .bash_profile .bash_login .profile config.fish conf.d/*.fish fish_variables
   client_secret*.json *adminsdk*.json service[-_]account*.json gh/hosts.yml .m2/settings.xml .gradle/gradle.properties`
     .split(/\s+/)
     .map((name) => `${name.includes("/") ? "**/" : ""}${name} diff=halvex-unprinted`),

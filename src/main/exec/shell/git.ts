@@ -1,5 +1,5 @@
 import { dirname, join, resolve } from "node:path";
-import type { Disk } from "../look.ts";
+import { type Disk, pathFrom } from "../look.ts";
 import type { Command } from "./command-line.ts";
 import { areHarmless, type Repository } from "./git-settings.ts";
 
@@ -103,39 +103,66 @@ export const withoutIdle = ({ words, ...command }: Command): Command => ({
   ),
 });
 
-/** They print what an object holds, also that of a file whose name nobody says. */
-const printers = new Set(["show", "diff", "log", "reflog", "stash"]);
+/** They alone print what an object holds that is no commit, also that of a file whose name nobody says. */
+const printers = new Set(["show", "diff"]);
+
+/** They mean many things at once, or have git pass over a name that leads nowhere. */
+const sweeping = /^--(all|alternate-refs|branches|glob|ignore-missing|reflog|remotes|tags)(=|$)/;
 
 /** What follows them is no revision. */
 const valued =
-  /^(-[nSGU]|--(after|author|before|committer|decorate-refs[\w-]*|grep|max-count|since|skip|until))$/;
+  /^(-[nlGILOSU]|--(after|author|before|committer|decorate-refs[\w-]*|diff-(algorithm|filter)|grep|max-count|since|skip|until))$/;
 
 /** A server's key by its name in some version, where git prints it as it is. */
 const ofKey = /:.*\.key$/i;
 
-/** A revision, or two with dots between, in which a bare number can only be a commit's. */
-const ofCommits = (word: string): string =>
-  word.replace(/(^\^?|\.\.|-g)([\da-f]{4,64})(?=\.\.|$)/gi, "$1$2^{commit}");
+/** A folder of a version. What git compares there goes by its name within it alone, which may not tell that it is a secret. */
+const isFolder = (path: string): boolean => /^:(.*\/)?\.?[^./]*$/.test(path);
 
-/** The words of a git command, so that it prints no file by its number alone; null when one may be meant all the same. */
+/** It means files, and can't be a revision. */
+const isPathPattern = (word: string): boolean => /^[^:^@]*[*?[]/.test(word) && !/-g[\da-f]{4}/i.test(word);
+
+/** A revision, or two with dots between, in which each name can only be a commit's; null where one may be a file's. */
+function ofCommits(word: string, compared: boolean): string | null {
+  const [version] = /^(?:[^:{}]|\{[^{}]*\})*/.exec(word)!;
+  const path = word.slice(version.length);
+  if (/\^\{(?!commit\}|\}|\/)/.test(version) || !/^(:(?!.*\.\.(?!\/)).*)?$/s.test(path)) return null;
+  if (compared && version && isFolder(path)) return null;
+  // Only a commit has parents.
+  if (/\^([!@]|-\d*)$/.test(version)) return word;
+  const parts = version.split(/(\.{2,3})/);
+  return parts.map((part, at) => (part && at % 2 === 0 ? `${part}^{commit}` : part)).join("") + path;
+}
+
+/** The words of a git command, so that it prints no file that goes by another name than its own; null when it may all the same. */
 export async function withoutBlobs(words: string[], folder: string, disk: Disk): Promise<string[] | null> {
   const [program, command = "", ...rest] = words;
-  if (program !== "git" || !printers.has(command)) return words;
+  if (program !== "git") return words;
   if (rest.some((word) => ofKey.test(word))) return null;
+  if (!printers.has(command)) return words;
   const safe = [program, command];
   for (let at = 0; at < rest.length; at++) {
-    const word = rest[at]!.replace(/\^\{\}$/, "^{commit}");
+    const word = rest[at]!;
     if (word === "--") return [...safe, ...rest.slice(at)];
-    const path = join(folder, word);
+    if (sweeping.test(word)) return null;
     if (valued.test(word) && at + 1 < rest.length)
       // In one word git can't take the value for an option, and what follows that for its value.
       safe.push(`${word}${word.startsWith("--") ? "=" : ""}${rest[++at]}`);
-    else if (word.startsWith("-")) safe.push(word);
-    else if (/\^\{(?!commit\}|tree\}|\/)/.test(word)) return null;
     // Git itself refuses a word that could be both, unless "--" says which.
-    else if (!rest.includes("--") && ((await disk.isFolder(path)) || (await disk.content(path)).length > 0))
+    else if (
+      word.startsWith("-") ||
+      (!rest.includes("--") && (isPathPattern(word) || (await disk.isThere(pathFrom(folder, word)))))
+    )
       safe.push(word);
-    else safe.push(ofCommits(word));
+    else {
+      const commits = ofCommits(word, command === "diff");
+      if (commits === null) return null;
+      // A tag has words of its own. Git shows nothing when one revision isn't there, and none of them twice; but what may
+      // be a file's name needn't be one.
+      const isRevision = !/[:*?[]/.test(word) && !(await disk.isThere(pathFrom(folder, commits)));
+      if (command === "show" && isRevision) safe.push(word);
+      safe.push(commits);
+    }
   }
   return safe;
 }

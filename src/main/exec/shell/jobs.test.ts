@@ -36,7 +36,7 @@ function open(shell = "/bin/bash") {
     (params: Raw, bot = "a", unasked = false) =>
       commands[name](params, `agent:${bot}:main`, unasked) as Promise<JobView>;
   const run = ask("shell.run");
-  const read = async (command: string) => (await run({ command, cwd: home }, "a", true)).output;
+  const read = async (command: string) => (await run({ command, cwd: home, wait: 60 }, "a", true)).output;
   return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules, stop };
 }
 
@@ -199,8 +199,9 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     });
   git("init", "-q");
   writeFileSync(join(home, ".gitignore"), "data\n");
+  mkdirSync(join(home, ".ssh"));
   for (const key of ["one", "two"]) {
-    for (const name of [".env", "prod.env", "server.pem", "secrets.yml", "tls.key", ".zshrc"])
+    for (const name of [".env", "prod.env", "server.pem", "secrets.yml", "tls.key", ".zshrc", ".ssh/config"])
       writeFileSync(join(home, name), `KEY=${key}`);
     writeFileSync(join(home, "facade"), `plain ${key}`);
     git("add", ".");
@@ -208,6 +209,8 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
   }
   git("tag", "v2");
   git("tag", "key", "HEAD:.env");
+  git("tag", "keys", "HEAD:.ssh");
+  git("tag", "-am", "what is new", "v3");
   // What the project says of how to compare its files doesn't count here.
   for (const file of [".gitattributes", ".git/info/attributes"]) writeFileSync(join(home, file), "* diff\n");
   const [blob, commit] = git("rev-parse", "HEAD:.env", "HEAD").trim().split("\n") as [string, string];
@@ -222,12 +225,21 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     "git log -p -S 'plain two'",
     "git log -p @{0}",
     "git --no-pager show --no-textconv v2^{}",
+    "git show v3 '*a*e'",
   ]) {
     const output = await read(command);
     expect([output.includes("KEY="), output.includes("+plain two")]).toEqual([false, true]);
   }
+  expect(await read("git show v3")).toMatch(/^tag v3\n.*\nwhat is new\n\ncommit/s);
+  // Whoever may write a file could name it like this.
+  writeFileSync(join(home, "key^{commit}"), "");
   for (const command of [
     `git show ${blob}`,
+    "git show key",
+    "git show keys:config",
+    `git show 'x*-g${blob}'`,
+    "git diff key facade",
+    "git diff keys HEAD",
     "git show key^{}",
     `git show x-g${blob}`,
     `git diff HEAD:facade..${blob}`,
@@ -236,7 +248,7 @@ test("git prints no committed secret to a Bot of which nobody was asked, whateve
     `git show --line-prefix -n ${blob}`,
     `git show --decorate-refs -- ${blob}`,
   ])
-    expect(await read(command)).not.toContain("KEY=");
+    expect(await read(command).catch(String)).not.toMatch(/KEY=|还在跑/);
 
   // The person's own program gets the files as they are.
   writeFileSync(join(home, ".gitconfig"), '[diff]\n\texternal = "f() { cat $2; }; f"\n');

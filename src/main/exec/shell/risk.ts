@@ -53,7 +53,7 @@ const exceptions: Readonly<Record<string, (args: string[]) => boolean>> = {
   uniq: (args) => args.slice(0, -1).some((arg) => !/^-[^-]/.test(arg)),
   git: ([command = "", ...args]) =>
     !gitReadOnly.has(command) ||
-    args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|indexed|std|su.*=d)|%G/.test(arg)) ||
+    args.some((arg) => /^--(out|ext|textc|show-si|no-i|no-t|indexed|std|su.*=d)|%(G|\(\*?raw)/.test(arg)) ||
     (command === "stash" && args[0] !== "list") ||
     (command === "reflog" && !/^(-.*|show|)$/.test(args[0] ?? "")) ||
     (command === "tag" && !listsTags(args)) ||
@@ -82,11 +82,11 @@ const environment: Readonly<Record<string, (args: string[]) => boolean>> = {
   ps: some(/^-\w*E|^-(?=\w*x)\w*e|^[a-zA-Z]*[eE]|environ/),
 };
 
-/** What an option may bring along: behind "=", or behind any of its letters. */
-function valuesOf(option: string): string[] {
-  const [, long, letters = ""] = /^(?:--[^=]+=(.+)|-(\w+))/s.exec(option) ?? [];
+/** What a word may bring along: an option behind "=", or behind any of its letters, a version of git's behind ":". */
+function valuesOf(word: string): string[] {
+  const [, long, letters = ""] = /^(?:(?:--[^=]+=|[^-:][^:]*:)(.+)|-(\w+))/s.exec(word) ?? [];
   if (long !== undefined) return [long];
-  return [...letters].map((_, at) => option.slice(at + 2)).filter(Boolean);
+  return [...letters].map((_, at) => word.slice(at + 2)).filter(Boolean);
 }
 
 /** What the words of a command may be paths to, also where one stands at the end of an option. */
