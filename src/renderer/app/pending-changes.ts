@@ -3,7 +3,7 @@ import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
 import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
-import { merge } from "./model/profile.ts";
+import { type DiffRow, merge } from "./model/profile.ts";
 import { forgetDrafted, forgetOwn, hasOwn, noteElsewhere, undoesOwn } from "./own-skills.ts";
 
 // What Bots want to change about themselves, until the person has decided.
@@ -140,6 +140,16 @@ export function blocker({ appliedBy, problem, result, file, content }: RuleChang
 /** Whether the changed text of a file isn't there yet: nothing can be compared. */
 export const isUntold = (item: PendingChange): boolean =>
   item.kind === "rule" && (item.appliedBy === "cloud" ? item.result : item.content) === undefined;
+
+/**
+ * Why a file's change isn't taken from the list, where nothing but the Bot's own words tells of it; empty where nothing
+ * changes.
+ */
+export function unseen(rows: readonly DiffRow[]): string {
+  const some = (sign: DiffRow["mark"]) => rows.some(({ mark, line }) => mark === sign && line.trim());
+  if (some("-")) return "划掉的几行会从它的文件里删掉，看过再决定。";
+  return some("+") ? "这几行会写进它的文件，看过再决定。" : "";
+}
 
 export const changedMeanwhile = "它刚才又改过，再看一遍";
 

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
 import type { PendingChange } from "../../app/pending-changes.ts";
+import { gapRowsCounted } from "../cards/parts/gaps.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Panel.module.css";
@@ -18,7 +19,7 @@ export interface Shown {
 export function shownOf(item: PendingChange, before: string, after: string): Shown {
   const alone = item.kind === "skill" && before === "";
   const whole = () => after.split("\n").map((line): DiffRow => ({ mark: " ", line }));
-  return { item, before, after, rows: alone ? whole() : diff(before, after) };
+  return { item, before, after, rows: gapRowsCounted(alone ? whole() : diff(before, after)) };
 }
 
 interface PendingSheetProps {

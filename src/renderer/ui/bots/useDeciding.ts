@@ -9,6 +9,7 @@ import {
   isUntold,
   type PendingChange,
   undoesChanges,
+  unseen,
 } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
@@ -42,8 +43,7 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
       ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
       : item.kind === "skill"
         ? undoesChanges(bot, now.item, now.after) && undone
-        : fresh.rows.some(({ mark, line }) => mark === "-" && line.trim()) &&
-          "划掉的几行会从它的文件里删掉，看过再决定。";
+        : unseen(fresh.rows);
     return { fresh, told };
   };
   const settle = (item: PendingChange, approve: boolean) =>
@@ -60,9 +60,9 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
         if (item.kind === "rule" && item.file === "AGENTS.md") void store.loadProfile(bot);
         return undefined;
       },
-      (unseen) => {
-        setShowing(unseen?.fresh);
-        if (unseen?.told) tell(unseen.told);
+      (now) => {
+        setShowing(now?.fresh);
+        if (now?.told) tell(now.told);
       },
     );
   /** The Bot joins its draft with what the person has changed; the new one waits for them in its turn. */

@@ -26,3 +26,25 @@ export function gapsCounted(text: string): (string | { empty: number })[] {
   if (words) parts.push(words);
   return parts;
 }
+
+/** The same for the lines of a comparison. */
+export function gapRowsCounted<T extends { mark: string; line: string }>(rows: readonly T[]): T[] {
+  const shown: T[] = [];
+  let gap: T[] = [];
+  const close = () => {
+    const [first] = gap;
+    if (first && gap.length >= fewest) shown.push({ ...first, line: `（空 ${gap.length} 行）` });
+    else shown.push(...gap);
+    gap = [];
+  };
+  for (const row of rows) {
+    if (row.mark !== gap[0]?.mark) close();
+    if (blank.test(row.line)) gap.push(row);
+    else {
+      close();
+      shown.push(row);
+    }
+  }
+  close();
+  return shown;
+}
