@@ -50,14 +50,14 @@ test("a meeting is heard while it goes on and kept in the order it was spoken", 
     { type: "warning", message: "听不清" },
     { type: "partial", who: "them", text: "还有" },
   ]);
-  const { id, status } = await startMeeting({ title: ` ${"长".repeat(100)}`, bot: "mia" });
+  const { id, status } = await startMeeting({ title: ` 周会\n\n${"长".repeat(100)}`, bot: "mia" });
   expect(status).toBe("starting");
   expect((await startMeeting()).id).toBe(id);
   expect(rest.isBotsOwn("mia")).toBe(false);
   await heard(2);
   expect(rest.meetingState()).toMatchObject({
     status: "recording",
-    title: "长".repeat(80),
+    title: `周会 ${"长".repeat(77)}`,
     levels: { me: 0.5, them: 0 },
     warnings: ["听不清"],
   });

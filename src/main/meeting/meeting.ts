@@ -6,6 +6,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import { number, type Raw, string, text } from "../../shared/read.ts";
 import type { MeetingRecord, MeetingState } from "../../shared/records.ts";
 import { dayText, when } from "../../shared/times.ts";
+import { oneLine } from "../../shared/visible.ts";
 import { hearLines } from "../lines.ts";
 import { lineOf, type MeetingRecords, openRecords } from "./records.ts";
 
@@ -234,7 +235,7 @@ export function createMeetings(setting: MeetingSetting): Meetings {
       closed: new Promise((done) => recorder.once("close", (code) => done(code === 0))),
       state: {
         id: randomUUID(),
-        title: text(title, 80) || `会议 ${when(startedAt)}`,
+        title: text(oneLine(title ?? "").replace(/\s+/g, " "), 80) || `会议 ${when(startedAt)}`,
         ...(string(bot) && { bot: string(bot) }),
         startedAt,
         status: "starting",
