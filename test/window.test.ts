@@ -139,6 +139,25 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   expect((await bots()).agents).toHaveLength(length);
 });
 
+test("what a link leads to lies beneath no question", async () => {
+  const shell = joined();
+  const page = await shell.page();
+  await entry(page, "小满").waitFor();
+  const { openLink } = await shell.look();
+  const install = page.getByText("装上模板「晨报助手」？");
+  for (const [link, name] of [
+    ["settings", "设置"],
+    ["settings?id=vault", "设置"],
+    ["apps", "连接应用"],
+  ]) {
+    void openLink("halvexbot://template?id=demo12345678");
+    await install.waitFor();
+    void openLink(`halvexbot://${link}`);
+    await page.getByRole("dialog", { name }).waitFor();
+    await install.waitFor({ state: "detached" });
+  }
+});
+
 test("an installed template leaves its Bot's chat open, and no question over it", async () => {
   const shell = joined();
   const page = await shell.page();

@@ -1,7 +1,7 @@
 import { type SetStateAction, useCallback, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { watchFirstRun } from "../../../src/renderer/ui/entry/first-run.ts";
-import { leave } from "../../../src/renderer/ui/kit/layers.ts";
+import { dropQuestions, leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { useOps } from "../../store/store.ts";
 import type { Panel } from "./panel.ts";
 
@@ -57,14 +57,16 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
   });
   useEffect(() => {
     setRouter((to: Route) => {
+      if (to.kind === "bot" && !store.snapshot().bots.some(({ id }) => id === to.id)) return;
+      dropQuestions();
       if (to.kind === "settings") turn(to);
       else if (to.kind === "apps") turn({ kind: "apps", start: to.focus });
-      else if (to.kind === "bot" && store.snapshot().bots.some(({ id }) => id === to.id))
+      else if (to.kind === "bot")
         leave(() => {
           setPanel(undefined);
           showChat(to.id);
         });
-      else if (to.kind === "template") {
+      else {
         const { selection } = store.snapshot();
         if (selection !== undefined) store.fault(selection, "模板要在电脑上的 Halvex Bot 里装");
       }

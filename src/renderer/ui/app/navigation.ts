@@ -5,7 +5,7 @@ import { type Route, setRouter } from "../../app/route.ts";
 import { useOps } from "../../app/store/store.ts";
 import { choose } from "../entry/choose.ts";
 import { watchFirstRun } from "../entry/first-run.ts";
-import { closeSheets, leave } from "../kit/layers.ts";
+import { closeSheets, dropQuestions, leave } from "../kit/layers.ts";
 import { isNarrow, isSmall } from "../kit/narrow.ts";
 import { unasked } from "../kit/unasked.ts";
 import { mayTakeFocus, turnAway } from "../kit/writing.ts";
@@ -58,10 +58,12 @@ export function useNavigation(joined: boolean) {
     const holds = (id: unknown): id is string => store.snapshot().bots.some((bot) => bot.id === id);
     const follow = (to: Route) => {
       if (mayTakeFocus()) turnAway();
+      if (to.kind === "bot" && !holds(to.id)) return;
+      dropQuestions();
       if (to.kind === "template") setOffer(to.id);
       else if (to.kind === "settings") turn(() => to);
       else if (to.kind === "apps") turn(() => ({ kind: "apps", start: to.focus }));
-      else if (holds(to.id)) leadToChat(to.id);
+      else leadToChat(to.id);
     };
     setRouter(follow);
     /** Where the person was before a Bot's chat stood there for its work on the screen. */

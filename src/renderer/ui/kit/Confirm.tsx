@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from "react";
 import { oneLine } from "../../../shared/visible.ts";
 import { Button } from "./Button.tsx";
 import styles from "./Confirm.module.css";
-import { keepFocus, useFocusBack, useLayer } from "./layers.ts";
+import { keepFocus, useFocusBack, useLayer, useWayBack } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
 export interface ConfirmProps {
@@ -35,6 +35,7 @@ export function Confirm(props: ConfirmProps) {
   const { face, title, children, action, danger, unasked, early, busy, onConfirm, onCancel } = props;
   const { back = "取消" } = props;
   const takes = useLayer("question");
+  useWayBack(() => onCancel?.());
   useFocusBack();
   const cancel = useRef<HTMLButtonElement>(null);
   const confirm = useRef<HTMLButtonElement>(null);

@@ -89,27 +89,38 @@ export const useHome = (): Element =>
 /** Goes on at once, or when the person has let go of what is written. */
 type Guard = (next: () => void) => void;
 
+/** What stands on the screen can be told by the latest of its functions, from the pile of its kind. */
+function usePiled<A extends unknown[]>(pile: ((...args: A) => void)[], own: (...args: A) => void): void {
+  const latest = useRef(own);
+  useLayoutEffect(() => {
+    latest.current = own;
+  });
+  useLayoutEffect(() => {
+    const mine = (...args: A) => latest.current(...args);
+    pile.push(mine);
+    return () => {
+      pile.splice(pile.indexOf(mine), 1);
+    };
+  }, [pile]);
+}
+
 const guards: Guard[] = [];
+const questions: (() => void)[] = [];
+const sheets: (() => void)[] = [];
+
+/** For a link: what it leads to would lie beneath the questions that stand. Each is answered by its way back. */
+export const dropQuestions = (): void => {
+  for (const back of questions.toReversed()) back();
+};
 
 /** For a key or a link that takes away what is open: each sheet in which something is written asks first, from the top. */
 export const leave: Guard = (next) => guards.reduce<() => void>((then, guard) => () => guard(then), next)();
 
 /** Stands before what is written as long as it is on the screen. */
-export function useGuard(guard: Guard): void {
-  const latest = useRef(guard);
-  useLayoutEffect(() => {
-    latest.current = guard;
-  });
-  useLayoutEffect(() => {
-    const mine: Guard = (next) => latest.current(next);
-    guards.push(mine);
-    return () => {
-      guards.splice(guards.indexOf(mine), 1);
-    };
-  }, []);
-}
+export const useGuard = (guard: Guard): void => usePiled(guards, guard);
 
-const sheets: (() => void)[] = [];
+/** A question goes by that where `dropQuestions` is called. */
+export const useWayBack = (back: () => void): void => usePiled(questions, back);
 
 /** For whoever leads to what lies beneath: closes the sheets that are open, from the top. */
 export const closeSheets = (): void => {
@@ -123,19 +134,7 @@ export function closeTop(): void {
 }
 
 /** A sheet goes by that where `closeSheets` is called. */
-export function useClosed(close: () => void): void {
-  const latest = useRef(close);
-  useLayoutEffect(() => {
-    latest.current = close;
-  });
-  useLayoutEffect(() => {
-    const mine = () => latest.current();
-    sheets.push(mine);
-    return () => {
-      sheets.splice(sheets.indexOf(mine), 1);
-    };
-  }, []);
-}
+export const useClosed = (close: () => void): void => usePiled(sheets, close);
 
 /** What had the focus in a layer that is gone, to what had it before that layer came. */
 const before = new WeakMap<Element, Element>();
