@@ -249,6 +249,13 @@ test("what is typed stays together as the window becomes narrow, and goes on in 
   await resize(600);
   await compose("hao", "好");
   expect(await draft.innerText()).toBe("你们好");
+
+  await resize(1300);
+  await page.getByTitle("查看详情").click();
+  await page.getByTitle("点一下改名").click();
+  await compose("summer", "夏夏");
+  await page.keyboard.press("Control+2");
+  await entry(page, "夏夏").waitFor();
 });
 
 test("who travels finds the times and the time zone of the place where they are", async () => {

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Tabs } from "../kit/Tabs.tsx";
@@ -40,6 +40,17 @@ export function PanelFrame<T extends string>(props: PanelFrameProps<T>) {
 
 function Name({ name, onRename }: { name: string; onRename?(name: string): void }) {
   const [text, setText] = useState<string>();
+  const commit = () => {
+    const next = text?.trim();
+    setText(undefined);
+    if (next && next !== name) onRename?.(next);
+  };
+  const latest = useRef(commit);
+  useLayoutEffect(() => {
+    latest.current = commit;
+  });
+  // A key or a link that leads to another chat takes the field away before that is left.
+  useEffect(() => () => latest.current(), []);
   if (text === undefined)
     return (
       <button
@@ -52,11 +63,6 @@ function Name({ name, onRename }: { name: string; onRename?(name: string): void 
         {name}
       </button>
     );
-  const commit = () => {
-    const next = text.trim();
-    setText(undefined);
-    if (next && next !== name) onRename?.(next);
-  };
   return (
     <Field
       className={styles.rename}
