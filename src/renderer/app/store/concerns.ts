@@ -108,6 +108,8 @@ export interface Typing extends Ops.Typing {
   setSeeds(id: string, files: Attachment[]): void;
   /** Says that these files, by their names, have not outlived their window. */
   loseFiles(id: string, names: readonly string[]): void;
+  /** Says why words are back in the draft, as long as anything stands there. */
+  explainDraft(id: string, why: string): void;
 }
 
 /** Group chats: `rooms.ts`. */

@@ -180,7 +180,7 @@ export function createRoomSending(
 
   function putBack(chat: string, item: OutboxItem): void {
     const { nonce, line, attachments } = item;
-    const { drafts, replying } = store.snapshot();
+    const { drafts, replying, faults } = store.snapshot();
     const draft = drafts[chat]?.trim() ?? "";
     const other = loadDraft(store.storage, chat)?.text.trim() ?? "";
     // Those that came back before stand at its beginning, unless the person has changed them.
@@ -198,6 +198,7 @@ export function createRoomSending(
     const { quote } = extraOf(item);
     if (quote && !replying[chat]) store.reply(chat, quote);
     store.keepDraft(chat);
+    if (faults[chat]) store.explainDraft(chat, faults[chat]);
     rounds.forget(chat, nonce);
     redraw(store, chat, nonce);
     if (attachments.length > 0) store.seed(chat, attachments);

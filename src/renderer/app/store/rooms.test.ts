@@ -165,6 +165,24 @@ test("what no member takes goes back into the draft", async () => {
   ]);
 });
 
+test.each(["window", "device"])(
+  "what says why words came back goes once they are sent from another %s",
+  async (place) => {
+    const { state, store, storage, open, pass, answers } = await begin();
+    const other = await open(place === "window" ? { storage, quiet: true } : {});
+    answers["chat.send"] = () => {
+      throw new Error("forbidden");
+    };
+    store.send(room, "周五交表");
+    while (!other.store.snapshot().drafts[room]) await pass(100);
+    expect(state().faults[room]).toBe("没有权限，这句放回输入框了");
+    other.store.draft(room, "");
+    other.store.send(room, "周五交表");
+    await pass(15_000);
+    expect([state().drafts[room], state().faults[room]]).toEqual(["", ""]);
+  },
+);
+
 test("a message to a room stands there while its files and last words are still to come", async () => {
   const { store, state, pass, texts, told, clock } = await begin();
   const after = <T>(ms: number, work: () => T) => wait(clock, ms).then(work);

@@ -386,7 +386,7 @@ export function createSending(
         if (!find(id, nonce)) return;
         discard(id, nonce);
         giveBack(id, words, extra);
-        store.fault(id, why);
+        store.explainDraft(id, why);
       };
       if (cut) {
         held.add(nonce);

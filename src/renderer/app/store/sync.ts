@@ -174,6 +174,7 @@ export function createSync(store: Core & Sync): Sync {
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
     }));
+    if (here && same !== here) store.tell("emptied", { chat });
   });
 
   function setSeen(chat: string, line: string, at = lineAt(store.snapshot().lines[chat] ?? [], line)): void {
@@ -377,6 +378,7 @@ export function createSync(store: Core & Sync): Sync {
         keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat), behind: work.cameBack.get(chat) });
         settle(chat, "draft");
         if (text !== told?.text) store.queueDraft(chat);
+        if (!text) store.tell("emptied", { chat });
       }
       keepMarks(storage, chat, store.snapshot());
       const { t = 0 } = marks.get(chat) ?? {};
@@ -432,7 +434,10 @@ export function createSync(store: Core & Sync): Sync {
       if (draft.text.trim() !== "" || draft.reply) apart.delete(chat);
       const here = begun.get(chat);
       if (draft.text === "") {
-        if (here) ended.set(chat, here);
+        if (here) {
+          ended.set(chat, here);
+          store.tell("emptied", { chat });
+        }
         begun.delete(chat);
         work.cameBack.delete(chat);
       } else if (!here) begun.set(chat, store.uuid());
