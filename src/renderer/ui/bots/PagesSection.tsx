@@ -1,4 +1,4 @@
-import { ageText, openPage, type Page, share, usePages } from "../cards/pages.ts";
+import { ageText, openPage, type Page, share, shareHint, usePages } from "../cards/pages.ts";
 import { useActing } from "../kit/acting.ts";
 import { Copy } from "../kit/Copy.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -52,6 +52,7 @@ function PageRow({ page }: { page: Page }) {
             size={28}
             className={styles.shy}
             aria-description={page.title}
+            title={page.shared ? undefined : shareHint}
             text={page.shared ? (page.shareUrl ?? "") : shared}
           >
             {page.shared ? "拷贝链接" : "分享"}

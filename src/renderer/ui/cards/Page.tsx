@@ -7,7 +7,7 @@ import { Copy } from "../kit/Copy.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
 import type { CardProps } from "./card-place.ts";
-import { ageText, openPage, type Page, share, usePages } from "./pages.ts";
+import { ageText, openPage, type Page, share, shareHint, usePages } from "./pages.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 
@@ -32,6 +32,7 @@ export function PageCard({ card }: CardProps<"page">) {
         ? `没读到这个网页：${look.error}`
         : "这个网页已经删了";
 
+  const guest = useMember();
   const title = page?.title || card.title;
   return (
     <Frame label={title}>
@@ -39,6 +40,7 @@ export function PageCard({ card }: CardProps<"page">) {
       {card.note && <Note>{card.note}</Note>}
       {page ? (
         <>
+          {!page.shared && !guest && <Note tone="quiet">分享之后，任何拿到链接的人都能打开</Note>}
           <Actions>
             <Button tone="main" onClick={() => opening.act("open", () => openPage(page, fresh))}>
               打开
@@ -92,7 +94,7 @@ export function ShareButton({ page, onChange }: ShareButtonProps) {
     <>
       <Copy
         disabled={busy !== ""}
-        title={page.shared ? undefined : "生成一个任何人都能打开的链接，并拷贝下来"}
+        title={page.shared ? undefined : shareHint}
         text={page.shared ? (page.shareUrl ?? "") : shared}
       >
         {page.shared ? "拷贝链接" : busy ? "正在分享…" : "分享"}

@@ -7,6 +7,7 @@ import { Button } from "../kit/Button.tsx";
 import { open } from "../kit/outside.ts";
 import { useBot, useMember, usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
+import { hostOf } from "../message/markdown/links.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
@@ -79,6 +80,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
           </Choose>
         )}
         <Button
+          title={url && hostOf(url)}
           disabled={!url && (!place.live || place.answer !== undefined)}
           onClick={() => (url ? open(url) : place.send(cardChoices(card).详情!))}
         >

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { ageText, expiresAt } from "./pages.ts";
+import { unheard } from "../../../shared/unheard.ts";
+import type { Cloud } from "./cloud.ts";
+import { ageText, expiresAt, share } from "./pages.ts";
 
 const minute = 60_000;
 
@@ -17,4 +19,17 @@ test.each([
 test("a private address says when it ends", () => {
   expect(expiresAt("https://a.example/p/demopage0000000000ab/1790000000.x1/")).toBe(1_790_000_000_000);
   expect(expiresAt("https://a.example/s/demopage/")).toBe(0);
+});
+
+test("what came of sharing a page is told, or that nobody knows", async () => {
+  const lost = (times: number) => {
+    let left = times;
+    const session = async () => {
+      if (left-- > 0) throw new Error(`连不上云端：${unheard}`);
+      return { page: { id: "a", shared: true } };
+    };
+    return { session } as unknown as Cloud;
+  };
+  expect(await share(lost(1), "a", true)).toMatchObject({ shared: true });
+  await expect(share(lost(2), "a", true)).rejects.toThrow("还不知道分享了没有");
 });

@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { type PublishedPage, readPage } from "../../../shared/cloud/bots.ts";
 import { many, needing, record, text } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
+import { wentUnheard } from "../../../shared/unheard.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { fetchAnew, useRemote } from "../../app/surroundings/remote.ts";
 import { open } from "../kit/outside.ts";
@@ -15,10 +16,24 @@ export async function loadPages(host: Cloud): Promise<Page[]> {
   return many(needing(readPage, "id"))(pages);
 }
 
-/** Gives a page an address that anybody can open, or takes that back; fails with the reason. */
+export const shareHint = "生成一个任何人都能打开的链接，并拷贝下来";
+
+/**
+ * Gives a page an address that anybody can open, or takes that back; fails with the reason. Where no answer came it is
+ * asked for again, which changes nothing that was done.
+ */
 export async function share(host: Cloud, id: string, on: boolean): Promise<Page> {
   const path = `/session/pages/${encodeURIComponent(id)}/share` as const;
-  const { page, reason } = record(await host.session(path, { method: "POST", body: { on } }));
+  async function ask(again = true): Promise<unknown> {
+    try {
+      return await host.session(path, { method: "POST", body: { on } });
+    } catch (error) {
+      if (!wentUnheard(error)) throw error;
+      if (again) return ask(false);
+      throw new Error(`没等到回答，还不知道${on ? "分享" : "收回"}了没有，再点一次就清楚了`);
+    }
+  }
+  const { page, reason } = record(await ask());
   if (!page) throw new Error(text(reason) || "没改成");
   return readPage(page);
 }
