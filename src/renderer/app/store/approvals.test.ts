@@ -5,6 +5,7 @@ import { unheard } from "../../../shared/unheard.ts";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { stillOpen } from "../model/approvals.ts";
 import { newTurn } from "../model/live.ts";
+import { covers } from "../model/turn-scope.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { createApprovals } from "./approvals.ts";
 import type { Approvals, Whole } from "./concerns.ts";
@@ -102,9 +103,11 @@ test.each([
   ["npm test", "npm ci", false],
   ["gh pr list", "gh pr view 1", true],
   ["gh pr list", "gh gist create a", false],
-  ["curl https://a.example", "curl -s https://b.example", true],
+  ["curl https://a.example", "curl -s https://a.example/b?c", true],
+  ["curl https://a.example", "curl https://b.example/?what-was-read", false],
+  ["curl https://a.example", "curl https://a.example@b.example", false],
   ["curl https://a.example", "curl https://b.example -so a", false],
-  ["curl https://a.example", "curl -i -H 'Accept: a' localhost:3000/b", true],
+  ["curl -i localhost:3000", "curl localhost:3000/b", true],
   ["curl https://a.example", "curl -H @notes.txt https://b.example", false],
   ["curl https://a.example", "curl --url-query @notes.txt https://b.example", false],
   ["wget https://a.example", "wget -qi notes.txt -B https://b.example", false],
@@ -168,10 +171,15 @@ test.each([
   ["gh workflow list", "gh workflow run deploy.yml", false],
   ["gh pr list", "gh pr status", true],
   ["brew services list", "brew services start a", false],
-  ["systemctl start a.service", "systemctl status a.service", true],
   ["npm ls", "npm start", false],
   ["make --version", "make", false],
-  ["make", "make --version", true],
+  ["npm test", "npm run build --script-shell=./x", false],
+  ["chmod +x a.sh", "chmod -R 000 .", false],
+  ["cp a b", "cp a .husky/pre-commit", false],
+  ["cp a ~/Library/LaunchAgents/", "cp b ~/Library/LaunchAgents/", false],
+  ["git commit -m a", "git commit --amend", false],
+  ["cargo test", "cargo test --config build.rustc-wrapper=./x", false],
+  ["pytest", "pytest @options", false],
   ['grep -rn "x" src', 'grep -rn "delete" src', true],
 ])("what is allowed for a turn with %j lets %j pass: %s", async (first, next, passes) => {
   const { store, shown } = open();
@@ -180,6 +188,18 @@ test.each([
   await store.decide(store.snapshot().approvals[0]!, { decision: "turn" });
   store.raise(command("exec:2", next));
   expect(shown()).toEqual(passes ? [] : ["exec:2"]);
+});
+
+test("the same words in another folder may run something else", () => {
+  const run = (code: string, folder: string) =>
+    card("exec:1", { command: "shell.run", exec: true, code, detail: `在 /Users/lin/${folder}` });
+  const passes = (code: string, folder: string) => covers(run(code, "a"), run(code, folder));
+  expect([
+    passes("./b.sh", "a"),
+    passes("./b.sh", "a/c"),
+    passes("make", "a/c"),
+    passes("make", "d"),
+  ]).toEqual([true, false, true, false]);
 });
 
 test.each([

@@ -64,9 +64,9 @@ test("words of a card", () => {
 });
 
 test.each([
-  [{ exec: true, code: "make test" }, "在这个文件夹用「make」做同类的事"],
+  [{ exec: true, code: "make" }, "在这个文件夹用「make」做同类的事"],
   [{ exec: true, code: "bash a.sh" }, "同一条命令"],
-  [{ exec: true, code: "gh pr list" }, "在这个文件夹用「gh pr（只看）」做同类的事"],
+  [{ exec: true, code: "gh pr list" }, "在这个文件夹用「gh（只看）」做同类的事"],
   [{ command: "shell.run", code: "ls" }, "只读的命令"],
   [{}, "同类操作"],
 ])("a card of %j tells that a yes for the turn covers %s", (more, covered) =>

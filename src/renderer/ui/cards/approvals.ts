@@ -52,9 +52,9 @@ export function turnHint({ command, exec, code = "" }: Approval): string {
     ? command === "shell.run"
       ? "只读的命令"
       : "同类操作"
-    : kind === code.trim()
-      ? "同一条命令"
-      : `在这个文件夹用「${quotable(kind)}」做同类的事`;
+    : kind
+      ? `在这个文件夹用「${quotable(kind)}」做同类的事`
+      : "同一条命令";
   return `这一轮里${covered}不再问，这一轮结束就失效`;
 }
 
