@@ -14,6 +14,19 @@ beforeEach(async () => {
 const show = (section: string) => page.goto(pages.address(`?only=${encodeURIComponent(section)}`));
 
 const focused = () => page.evaluate(() => document.activeElement?.id);
+/** As a slow computer does, the page takes so long for each such event. */
+const slow = (event: string, ms: number) =>
+  page.evaluate(
+    ([event, ms]) =>
+      addEventListener(
+        event,
+        () => {
+          for (const end = performance.now() + ms; performance.now() < end; );
+        },
+        true,
+      ),
+    [event, ms] as const,
+  );
 const opened = (role: "menu" | "listbox" | "dialog" | "alertdialog") => page.getByRole(role).count();
 
 test("a menu gives the focus back, but not while something that it opened holds it", async () => {
@@ -109,7 +122,10 @@ test("a dialog that closes by itself leaves no key to the button beneath that wa
   expect(await opened("dialog")).toBe(0);
   expect(await focused()).toBe("sheet");
 
-  // Who closes it themselves goes on at once.
+  // Who closes it themselves goes on at once, also where that takes a moment.
+  await show("浮层");
+  await slow("keydown", 150);
+  await page.locator("#sheet").focus();
   for (const key of ["Enter", "Escape", "Enter"]) await page.keyboard.press(key);
   await expect.poll(() => opened("dialog")).toBe(1);
 });
@@ -143,6 +159,7 @@ test("Enter that belongs to the input method submits nothing", async () => {
 test("a double click and a held key do it once, and only who stayed is led on or told there", async () => {
   await show("动作");
   const shows = (id: string) => expect.poll(() => page.locator(`#${id}`).textContent());
+  await slow("click", 450);
   await page.dblclick("#quick");
   await shows("acts").toBe("做 好");
   await page.waitForTimeout(450);

@@ -72,7 +72,8 @@ export function useActing(): Acting {
 
   async function act<T>(name: string, work: () => Promise<T>, done?: (made: T) => void, failed?: string) {
     const before = pressed.current;
-    const at = performance.now();
+    // On a slow computer the second press of a double click may be heard much later than it was made.
+    const at = globalThis.event?.timeStamp ?? performance.now();
     pressed.current = { name, at };
     if (running.current || held || (before.name === name && at - before.at < soon)) return;
     running.current = true;

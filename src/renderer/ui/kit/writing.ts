@@ -68,10 +68,18 @@ function noteAnswer(target: EventTarget | null): void {
   meant = "draft";
 }
 
-/** When they last did what may close a layer. */
-let pressed = Number.NEGATIVE_INFINITY;
-/** What a press closes is gone by then. */
+/** They have just done what may close a layer. */
+let pressed = false;
+let pressEnds: ReturnType<typeof setTimeout>;
+/** What a press closes is gone by then; a timer waits for a slow computer that still draws it. */
 const atOnce = 100;
+const notePress = () => {
+  pressed = true;
+  clearTimeout(pressEnds);
+  pressEnds = setTimeout(() => {
+    pressed = false;
+  }, atOnce);
+};
 
 const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEventMap[K]) => void) =>
   globalThis.addEventListener?.(name, hear, true);
@@ -88,11 +96,11 @@ listen("blur", ({ target }) => {
   if (target === window) endWord();
 });
 listen("click", () => {
-  pressed = performance.now();
+  notePress();
   uncalled = false;
 });
 listen("pointerdown", ({ target }) => {
-  pressed = performance.now();
+  notePress();
   noteAnswer(target);
   uncalled = false;
   unseen = holdsUnseen(target);
@@ -114,7 +122,7 @@ listen("keydown", (event) => {
   const held = event.ctrlKey || event.metaKey;
   const commands = held && !/^[acvxyz]$/i.test(key);
   const ends = key === "Enter" || key === "Escape";
-  if (commands || ends || !inField) pressed = performance.now();
+  if (commands || ends || !inField) notePress();
   if (ends || key === " ") noteAnswer(target);
   if (key === "Tab" || (key === "Enter" && holdsUnseen(target))) unseen = false;
   if (inField) last = held ? "in a field" : "wrote";
@@ -159,7 +167,7 @@ export function goBack(from: Element, to: Element | undefined): void {
   if (to instanceof HTMLElement && mayGoBack(to)) {
     to.focus({ preventScroll: true });
     // The layer went by itself: the next keys are still meant for that.
-    if (!isField(to) && performance.now() - pressed > atOnce) letStray(to);
+    if (!isField(to) && !pressed) letStray(to);
   }
   // The field in which they were writing has been switched off meanwhile, or is gone.
   const wrote = isField(from) && !from.matches("[role=textbox], [data-meanwhile]");
