@@ -557,6 +557,7 @@ test("a room tells which member waits for the person, and which has waited in va
 
 test("what a Bot does is told calmly", async () => {
   await page.clock.install();
+  await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000));
   const told = async (ms: number) => {
     await page.clock.runFor(ms);
     return page.locator(`${list} [data-kind]`).innerText();

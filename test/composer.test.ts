@@ -399,8 +399,12 @@ test("what is said flows in around what the person corrects, and stops for good 
   await microphone.click();
   await expect.poll(() => page.getByRole("status").allTextContents()).toContain("正在听…再点一下麦克风结束");
   // Nothing is written into what they are just typing.
-  await say("查名天的");
-  expect(await draft()).toBe("");
+  const meanwhile = await page.evaluate(() => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key: "Shift", bubbles: true }));
+    heard.say("查名天的");
+    return composer.store.snapshot().drafts.main;
+  });
+  expect(meanwhile).toBe("");
   await expect.poll(draft).toBe("查名天的");
   await keys("ArrowLeft", "ArrowLeft");
   await say("查名天的天气");

@@ -301,9 +301,16 @@ test("what one gateway's Bots were allowed is nothing to another's", async () =>
   const { page, card, cards, shell } = await joined({ channels: { shell: true } });
   /** Allows a command that would go on for long, and gives its number. */
   const begun = async () => {
-    const answer = call("shell.run", { command: "echo $$; exec sleep 100", wait: 1 });
+    const answer = call("shell.run", { command: "echo $$ > begun; exec sleep 100", wait: 0 });
     await decide(page, (await card()).id, "once");
-    return Number(((await answer) as { payload: { output: string } }).payload.output);
+    expect(await answer).toMatchObject({ ok: true });
+    const number = await until(() => {
+      const told = Number(readFileSync(join(home, "begun"), "utf8"));
+      expect(told).toBeGreaterThan(0);
+      return told;
+    });
+    rmSync(join(home, "begun"));
+    return number;
   };
   const isOver = (command: number) => until(() => expect(() => process.kill(command, 0)).toThrow("ESRCH"));
   const switched = await begun();

@@ -20,7 +20,9 @@ afterEach(stopShells);
 
 test("on a Mac the person speaks, frames the screen and records a meeting, which outlives the application's end but not the sign-out", async () => {
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
-  standIns(join(data, "tools"));
+  const tools = standIns(join(data, "tools"));
+  tools.play("halvex-dictate", { words: 2 });
+  tools.play("halvex-meeting", { lines: 1 });
   const environment = { HALVEX_PLATFORM: "darwin", HALVEX_TOOLS: join(data, "tools") };
   const shell = startShell({ data, environment });
   const page = await shell.page();

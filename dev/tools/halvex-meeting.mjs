@@ -1,7 +1,7 @@
 #!/usr/bin/env node
 // halvex-meeting [--file <recording> --as me|them|both]: hears a short meeting, again and again. Its part may say
 //   error    a message, instead of hearing anything
-//   silent   nobody speaks
+//   lines    nobody speaks after so many of them
 //   deaf     it doesn't hear that it should stop
 import { createInterface } from "node:readline";
 import { part } from "./play.mjs";
@@ -27,7 +27,7 @@ setTimeout(() => {
   setInterval(() => {
     beat++;
     say({ type: "level", me: beat % 7 < 2 ? 0.5 : 0.05, them: Math.abs(Math.sin(beat / 3)) * 0.7 });
-    if (part.silent) return;
+    if (beat >= (part.lines ?? Number.POSITIVE_INFINITY) * 10) return;
     const [who, text] = lines[Math.floor(beat / 10) % lines.length];
     if (beat % 10 === 5) say({ type: "partial", who, text: text.slice(0, text.length / 2) });
     if (beat % 10 === 9) say({ type: "line", who, text, at: Date.now() - begun });
