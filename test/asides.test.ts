@@ -220,6 +220,25 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await pane.getByRole("button", { name: "回到最新" }).getByText("1 条新消息").click();
   await expect.poll(toEnd).toBe(0);
 
+  // Words are looked for where the focus is.
+  await field.press("Meta+f");
+  await keyboard.type("第 3 行");
+  const finding = pane.getByRole("search");
+  await finding.getByText(/^\d+\/\d+$/).waitFor();
+  await expect.poll(() => log.locator("[data-match]").count()).toBe(1);
+  await keyboard.press("Escape");
+  await field.and(page.locator(":focus")).waitFor();
+  await chat.first().focus();
+  await keyboard.press("Meta+f");
+  await page.getByRole("main").getByRole("search").waitFor();
+  expect(await finding.count()).toBe(0);
+  await keyboard.press("Escape");
+
+  await log.getByText("还有呢", { exact: true }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "删除" }).click();
+  await expect.poll(() => log.getByText("还有呢", { exact: true }).count()).toBe(0);
+  await pane.getByRole("button", { name: "撤销" }).click();
+
   await log.getByText("还有呢", { exact: true }).click({ button: "right" });
   await page.getByRole("menuitem", { name: "回复" }).click();
   await field.fill("先放着");

@@ -1,6 +1,6 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
-import type { ChatLine } from "./lines.ts";
+import { type ChatLine, keyOfLine } from "./lines.ts";
 import { countsAsUnread, waitsFor } from "./roles.ts";
 import { plain } from "./text.ts";
 
@@ -32,6 +32,19 @@ export function undeleted(
   const rest = lines.filter(({ id }) => !away.has(id));
   left.set(lines, { hidden, lines: rest });
   return rest;
+}
+
+/** A thread's lines are marked among those of its Bot's chat, in which no line is called so. */
+export const markInThread = (thread: string, line: ChatLine): string => `${thread} ${keyOfLine(line)}`;
+
+/** The same of a thread; `hidden` are the marks of its Bot's chat. */
+export function undeletedIn(
+  thread: string,
+  lines: readonly ChatLine[],
+  hidden: readonly string[] = [],
+): readonly ChatLine[] {
+  const away = new Set(hidden.filter((mark) => mark.startsWith(thread)));
+  return away.size === 0 ? lines : lines.filter((line) => !away.has(markInThread(thread, line)));
 }
 
 /** When a line was written, or the nearest one before it that tells. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { record, records } from "../../../shared/read.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
+import { markInThread, undeletedIn } from "../model/status.ts";
 import { mineOf, reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
@@ -618,4 +619,31 @@ test.each([
   await store.openThread(key);
   const lines = state().threadLines[key]!.map((line) => ("text" in line ? line.text : line.role));
   expect(lines).toEqual(said.slice(from).map((text) => text.replace(/^\[.+\n/, "")));
+});
+
+test("a message that was deleted in a thread is gone on every device, also when that was as it went out", async () => {
+  const { store, state, pass, open } = await begin();
+  const source = state().lines.main!.find((line) => line.role === "bot")!;
+  await store.replyInThread("main", source, "先说这个");
+  await pass(20_000);
+  const key = state().thread!;
+  store.sendThread(key, "再说那个");
+  await pass(0);
+  const sent = state().threadLines[key]!.at(-1)!;
+  expect(sent).toMatchObject({ role: "user", text: "再说那个" });
+  store.hideLine("main", markInThread(key, sent));
+  await pass(20_000);
+  const other = await open();
+  await pass(2000);
+  await other.store.openThread(key);
+  await pass(2000);
+  for (const window of [store, other.store]) {
+    const { threadLines, hiddenLines, lines } = window.snapshot();
+    expect(said(threadLines[key])).toContain("user: 再说那个");
+    const left = said(undeletedIn(key, threadLines[key]!, hiddenLines.main));
+    expect(left).not.toContain("user: 再说那个");
+    expect(left).toContain("user: 先说这个");
+    expect(left.at(-1)).toMatch(/^bot: /);
+    expect(lines.main!.some(({ id }) => hiddenLines.main!.includes(id))).toBe(false);
+  }
 });

@@ -12,6 +12,7 @@ import { toneStyle } from "../message/tone.ts";
 import styles from "./Chat.module.css";
 import { Dock } from "./Dock.tsx";
 import { useFileDrop } from "./drop.ts";
+import { useFindKey } from "./finding/key.ts";
 import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
 import { uncover } from "./jumps.ts";
@@ -51,6 +52,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
   );
   const { dropping, ...drop } = useFileDrop(view);
   const screen = useTyping(view);
+  useFindKey(screen, covered ? undefined : view);
   useEffect(() => view && hearPage("halvex:again", ({ bot }) => bot === view.chat && uncover(view)), [view]);
 
   if (!bot || !view) {

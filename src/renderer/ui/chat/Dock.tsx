@@ -6,7 +6,7 @@ import { Composer } from "../composer/Composer.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import { MeetingBar } from "../meetings/MeetingBar.tsx";
 import { useStartMeeting } from "../meetings/useStartMeeting.tsx";
-import { Removed } from "./choosing/Removed.tsx";
+import { Removed } from "../message/Removed.tsx";
 import { SelectionBar } from "./choosing/SelectionBar.tsx";
 import { useCommands } from "./commands.ts";
 import styles from "./Dock.module.css";
@@ -16,7 +16,9 @@ import { useView, useViewState } from "./view.ts";
 export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
   const view = useView();
   const selection = useViewState("selection");
+  const removed = useViewState("removed");
   const commands = useCommands();
+  const endRemoval = useCallback(() => view.set({ removed: undefined }), [view]);
   const tell = useCallback((problem: string) => view.set({ problem }), [view]);
   const { begin, dialog } = useStartMeeting(view.chat, tell);
   useEffect(() => {
@@ -26,7 +28,11 @@ export function Dock({ bot, busy }: { bot: Bot; busy: boolean }) {
     <div className={styles.dock}>
       <Starters busy={busy} />
       {macAbilities && <MeetingBar bot={bot.id} onOpen={view.openChat} />}
-      {selection ? <SelectionBar selection={selection} /> : <Removed />}
+      {selection ? (
+        <SelectionBar selection={selection} />
+      ) : (
+        removed && <Removed removed={removed} onDone={endRemoval} />
+      )}
       <Composer bot={bot} busy={busy} commands={commands} hidden={selection !== undefined} />
       {dialog}
     </div>

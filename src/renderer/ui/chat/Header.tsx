@@ -12,7 +12,7 @@ import { hearEscape } from "../kit/keyboard.ts";
 import { onMac } from "../kit/mac.ts";
 import { ThreadList } from "../threads/ThreadList.tsx";
 import { useThreads } from "../threads/useThreads.ts";
-import { FindBar } from "./finding/FindBar.tsx";
+import { Find } from "./finding/Find.tsx";
 import styles from "./Header.module.css";
 import { useView, useViewState } from "./view.ts";
 
@@ -65,7 +65,7 @@ export function Header({ bot, onPanel, onBack, solo }: HeaderProps) {
       )}
       <span className={styles.space} />
       {!solo && <Threads key={bot.id} chat={bot.id} />}
-      {finding && <FindBar key={view.visit} asked={finding} />}
+      {finding && <Find key={view.visit} asked={finding} />}
       {solo ? (
         <IconButton name="search" label="在聊天中查找" size={32} onClick={() => view.set({ finding: {} })} />
       ) : (

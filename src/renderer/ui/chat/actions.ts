@@ -2,7 +2,7 @@ import { type Bot, othersThan } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
 import type { Acting } from "../kit/acting.ts";
 import { chatName } from "./message-text.ts";
-import type { Removal, View } from "./view.ts";
+import type { View } from "./view.ts";
 
 /** What a menu or a command does for the person, and says where that fails. */
 export type Act = Acting["act"];
@@ -21,8 +21,6 @@ export function othersOf({ chat, store }: View): Bot[] {
   return othersThan(chat, bots, prefs.hidden);
 }
 
-const undoMs = 6000;
-
 /** Takes messages off the screen, and lets the person bring them back for a while. */
 export function hideLines(view: View, ids: readonly string[]): void {
   if (ids.length === 0) return;
@@ -30,18 +28,16 @@ export function hideLines(view: View, ids: readonly string[]): void {
   const unsent = new Map(ids.map((id) => [id, store.withdraw(chat, id)]));
   const told = ids.filter((id) => !unsent.get(id));
   if (told.length > 0) store.hideLines(chat, told);
-  const removed: Removal = {
-    count: ids.length,
-    unsent: told.length === 0,
-    bring() {
-      for (const bring of unsent.values()) bring?.();
-      if (told.length > 0) store.hideLines(chat, told, false);
+  view.set({
+    removed: {
+      count: ids.length,
+      unsent: told.length === 0,
+      bring() {
+        for (const bring of unsent.values()) bring?.();
+        if (told.length > 0) store.hideLines(chat, told, false);
+      },
     },
-  };
-  view.set({ removed });
-  setTimeout(() => {
-    if (view.get().removed === removed) view.set({ removed: undefined });
-  }, undoMs);
+  });
 }
 
 const doneMs = 2400;

@@ -6,18 +6,9 @@ import type { Store } from "../../app/store/ops.ts";
 import { createSignal } from "../../app/surroundings/surroundings.ts";
 import { begin } from "../entry/begin.ts";
 import { goOnInDraft } from "../kit/writing.ts";
+import type { Removal } from "../message/Removed.tsx";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
-
-/** What was taken off the screen. */
-export interface Removal {
-  /** In messages. */
-  count: number;
-  /** Nobody has got any of them. */
-  unsent: boolean;
-  /** Shows them again. */
-  bring(): void;
-}
 
 /** What the screen shows of a chat beyond the conversation itself. */
 export interface ViewState {

@@ -4,6 +4,12 @@ export const onMac =
   !/iPhone|iPad/.test(navigator.userAgent) &&
   navigator.maxTouchPoints < 2;
 
+/** That key with Command on a Mac, elsewhere with Control. */
+export const commands = (
+  { key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent,
+  letter: string,
+): boolean => key.toLowerCase() === letter && !altKey && !shiftKey && metaKey === onMac && ctrlKey === !onMac;
+
 /** Whether Bots can use this computer and meetings are recorded here. */
 export let macAbilities = onMac;
 

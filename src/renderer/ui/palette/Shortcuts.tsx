@@ -18,6 +18,7 @@ const keys: readonly { group: string; rows: readonly Shortcut[] }[] = [
     group: "常用",
     rows: [
       { label: "搜索", keys: ["⌘", "K"] },
+      { label: "在聊天或线程中查找", keys: ["⌘", "F"] },
       { label: "新建 Bot", keys: ["⌘", "N"] },
       { label: "新建群聊", keys: ["⌘", "⇧", "N"] },
       sending,

@@ -12,6 +12,7 @@ import styles from "./Answer.module.css";
 import { filesRefused } from "./files-refused.ts";
 
 export interface AnswerHandle {
+  focus(): void;
   /** The next message is for what the text names. */
   quote(text: string): void;
   /** A message is written anew, and replaced once that is sent. */
@@ -50,6 +51,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   useImperativeHandle(
     ref,
     () => ({
+      focus: () => field.current?.focus({ preventScroll: true }),
       quote(words) {
         setQuote(quoteOf(words));
         field.current?.focus();

@@ -56,7 +56,7 @@ export function ThreadLines({ rows, task, content, children, ...place }: ThreadL
   const brief = task && first?.line.role === "user" ? first : undefined;
   return (
     <PageOf value={useThreadPage(place.threadKey)}>
-      {brief?.line.role === "user" && <Brief text={brief.line.text} />}
+      {brief?.line.role === "user" && <Brief row={brief.key} text={brief.line.text} />}
       <div ref={content}>
         {rows.map((row) => (row === brief ? null : <Line key={row.key} row={row} {...place} />))}
         {children}
@@ -225,12 +225,12 @@ function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
 const isLong = (text: string): boolean => text.length > 120 || text.split("\n").length > 3;
 
 /** What the Bot was told to do. */
-function Brief({ text }: { text: string }) {
+function Brief({ row, text }: { row: string; text: string }) {
   const brief = briefOf(text);
   const [open, setOpen] = useState(false);
   const long = isLong(brief);
   return (
-    <section className={styles.brief}>
+    <section className={styles.brief} data-row={row}>
       <h3>任务说明</h3>
       <p data-cut={(long && !open) || undefined}>{brief}</p>
       {long && <WordButton onClick={() => setOpen(!open)}>{open ? "收起" : "展开"}</WordButton>}

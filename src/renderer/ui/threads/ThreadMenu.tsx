@@ -1,5 +1,5 @@
 import { othersThan } from "../../app/model/bots.ts";
-import { type ChatLine, lastAsked, type UserLine } from "../../app/model/lines.ts";
+import { type ChatLine, isUnsent, lastAsked, type UserLine } from "../../app/model/lines.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
 import { useOps } from "../../app/store/store.ts";
@@ -27,12 +27,13 @@ export interface ThreadMenuProps {
   idle: boolean;
   onReply(words: string): void;
   onRewrite(line: UserLine): void;
+  onDelete(line: Message): void;
   onClose(): void;
 }
 
 /** What can be done with a message of a thread. */
 export function ThreadMenu(props: ThreadMenuProps) {
-  const { threadKey, title, asked, lines, idle, onReply, onRewrite, onClose } = props;
+  const { threadKey, title, asked, lines, idle, onReply, onRewrite, onDelete, onClose } = props;
   const store = useOps();
   const { host, follow } = usePage();
   const { act } = useActing();
@@ -76,6 +77,8 @@ export function ThreadMenu(props: ThreadMenuProps) {
             label: "转给…",
             items: others.map(({ id, name }) => ({ label: name, run: () => forward(line, id) })),
           },
+          // What did not get through is taken back below it.
+          !isUnsent(line) && { icon: "trash", label: "删除", danger: true, run: () => onDelete(line) },
         ],
         [
           rewritten && { icon: "pencil", label: "改写这条", run: () => onRewrite(line) },

@@ -8,6 +8,7 @@ import {
   useRef,
   useState,
 } from "react";
+import { flushSync } from "react-dom";
 import { isOwner } from "../../../shared/link.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
@@ -16,6 +17,7 @@ import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
+import { markInThread, undeletedIn } from "../../app/model/status.ts";
 import { lead } from "../../app/route.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Activity } from "../chat/Activity.tsx";
@@ -28,14 +30,16 @@ import { flash } from "../kit/flash.ts";
 import { Hint } from "../kit/Hint.tsx";
 import { composing, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
-import { onMac } from "../kit/mac.ts";
+import { commands, onMac } from "../kit/mac.ts";
 import { opened } from "../kit/opened.tsx";
 import { sidebarWidth, usePaneResize } from "../kit/pane.tsx";
 import { WordsOf } from "../kit/words.ts";
 import { isWriting } from "../kit/writing.ts";
+import { FindBar } from "../message/FindBar.tsx";
 import { LiveRegion } from "../message/LiveRegion.tsx";
 import { hearPresses } from "../message/press.ts";
 import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
+import { type Removal, Removed } from "../message/Removed.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer, type AnswerHandle } from "./Answer.tsx";
 import { useFilesRefused } from "./files-refused.ts";
@@ -72,6 +76,11 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
   });
   useFocusBack();
   const { refused, hear } = useFilesRefused();
+  const [finding, setFinding] = useState<{ thread: string }>();
+  const onFinding = useCallback(
+    (on: boolean) => setFinding(on ? { thread: threadKey } : undefined),
+    [threadKey],
+  );
   // Cards have fields of their own.
   const write = (pane: HTMLElement) =>
     pane.querySelector<HTMLElement>("[data-answer]")?.focus({ preventScroll: true });
@@ -80,7 +89,10 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
     if (!pane.contains(event.target as Node) || event.nativeEvent.defaultPrevented || composing(event))
       return;
     if (event.key === "Escape") store.openThread();
-    else if (writes(event.nativeEvent) && !isWriting()) write(pane);
+    else if (commands(event.nativeEvent, "f")) {
+      event.preventDefault();
+      onFinding(true);
+    } else if (writes(event.nativeEvent) && !isWriting()) write(pane);
   };
   /** As in the chat, what is typed after a press on the words is written. */
   const onClick = ({ currentTarget, target }: MouseEvent<HTMLElement>) => {
@@ -99,7 +111,13 @@ export function ThreadPane({ threadKey }: { threadKey: string }) {
     >
       {handle}
       <WordsOf key={threadKey} value={threadKey}>
-        <Thread threadKey={threadKey} title={title} refused={refused} />
+        <Thread
+          threadKey={threadKey}
+          title={title}
+          refused={refused}
+          finding={finding?.thread === threadKey ? finding : undefined}
+          onFinding={onFinding}
+        />
       </WordsOf>
     </aside>
   );
@@ -110,15 +128,21 @@ interface ThreadProps {
   title: string;
   /** Somebody has just brought a file. */
   refused: boolean;
+  /** Words are being looked for; another object each time that somebody asks for it. */
+  finding?: object;
+  onFinding(on: boolean): void;
 }
 
-function Thread({ threadKey: key, title, refused }: ThreadProps) {
-  const [{ thread, state, live, lines, bots, failure, fault, own, more, waiting }, store] = useStore(
+function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadProps) {
+  /** Its chat keeps the marks. */
+  const home = idOf(key) ?? "";
+  const [{ thread, state, live, lines, hidden, bots, failure, fault, own, more, waiting }, store] = useStore(
     (now, store) => ({
       thread: now.threads[key],
       state: stateOf(now, key),
       live: now.live[key] !== undefined,
       lines: now.threadLines[key],
+      hidden: now.hiddenLines[home],
       failure: now.failures[key],
       fault: now.faults[key],
       own: isOwner(now.link),
@@ -128,9 +152,10 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
     }),
   );
   const roster = rosterOf(bots);
-  const bot = thread?.bot ?? idOf(key) ?? "";
+  const bot = thread?.bot ?? home;
   const look = roster.get(bot)?.look;
-  const rows = useRows(lines ?? nothing, { busy: live || state === "running" });
+  const shown = useMemo(() => undeletedIn(key, lines ?? nothing, hidden), [key, lines, hidden]);
+  const rows = useRows(shown, { busy: live || state === "running" });
   const reply = thread?.from !== undefined;
   const answer = useRef<AnswerHandle>(null);
   const [page, setPage] = useState<{ listing: Listing; index: number; from?: number }>();
@@ -160,6 +185,13 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
     if (action === "model") await store.host.call("sessions.patch", { key, model: null });
     await store.retryThread(key);
   };
+  const [removed, setRemoved] = useState<Removal>();
+  const endRemoval = useCallback(() => setRemoved(undefined), []);
+  const remove = (line: ChatLine) => {
+    const hide = (on: boolean) => store.hideLine(home, markInThread(key, line), on);
+    hide(true);
+    setRemoved({ count: 1, unsent: false, bring: () => hide(false) });
+  };
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const onSend = () => {
     uncover();
@@ -188,6 +220,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
             </Button>
           </Hint>
         )}
+        <IconButton name="search" label="在线程中查找" onClick={() => onFinding(true)} />
         <IconButton
           className={styles.close}
           name="close"
@@ -196,6 +229,28 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           onClick={() => store.openThread()}
         />
       </header>
+      {finding && (
+        <div className={styles.finding}>
+          <FindBar
+            asked={finding}
+            label="在线程中查找"
+            lines={shown}
+            more={more}
+            onShow={(id, part) => {
+              const line = shown.find((line) => line.id === id);
+              const row = line && rowOf(scroller, line);
+              if (!row) return undefined;
+              flushSync(uncover);
+              pinned.show(part(row) ?? row);
+              return row;
+            }}
+            onClose={() => {
+              onFinding(false);
+              answer.current?.focus();
+            }}
+          />
+        </div>
+      )}
       <div
         className={styles.body}
         ref={pinned.scroller}
@@ -223,7 +278,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
                 <Running
                   session={key}
                   lines={lines}
-                  above={lines.at(-1)}
+                  above={shown.at(-1)}
                   look={look}
                   bots={roster}
                   waiting={waiting}
@@ -275,6 +330,7 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           idle={reply && !live && state !== "running"}
           onReply={(words) => answer.current?.quote(words)}
           onRewrite={(line) => answer.current?.rewrite(line)}
+          onDelete={remove}
           onClose={() => ask(undefined)}
         />
       )}
@@ -283,10 +339,14 @@ function Thread({ threadKey: key, title, refused }: ThreadProps) {
           {fault}
         </p>
       )}
+      {removed && <Removed removed={removed} onDone={endRemoval} />}
       <Answer ref={answer} threadKey={key} reply={reply} refused={refused} onSend={onSend} />
     </>
   );
 }
+
+const rowOf = ({ current: list }: Pinned["scroller"], line: ChatLine) =>
+  list?.querySelector<HTMLElement>(`[data-row="${CSS.escape(keyOfLine(line))}"]`);
 
 const strides = 10;
 
@@ -305,10 +365,8 @@ function useReveal(key: string, there: boolean, { scroller, show }: Pinned, unco
       if (!found) return store.fault(key, "这条消息太早了，没翻到。");
       // What has just come is drawn by then.
       await new Promise(requestAnimationFrame);
-      const row = scroller.current?.querySelector<HTMLElement>(
-        `[data-row="${CSS.escape(keyOfLine(found))}"]`,
-      );
-      if (!row) return;
+      const row = rowOf(scroller, found);
+      if (!row) return store.fault(key, "这条消息已经删除了。");
       show(row);
       flash(row);
     };

@@ -11,8 +11,8 @@ export interface Pinned {
   since?: string;
   /** Goes to the end, and stays there. */
   pin(): void;
-  /** Brings a line into the middle, and stays there. */
-  show(line: Element): void;
+  /** Brings a line, or a part of it, into the middle, and stays there. */
+  show(line: Element | Range): void;
 }
 
 export interface Followed {
@@ -94,7 +94,9 @@ export function usePinned({ count, first, last, onTop }: Followed): Pinned {
     },
     show(line) {
       pinned.current = false;
-      line.scrollIntoView({ block: "center" });
+      const list = scroller.current!;
+      const [part, room] = [line.getBoundingClientRect(), list.getBoundingClientRect()];
+      list.scrollTop += part.top - room.top - (room.height - part.height) / 2;
     },
   };
 }

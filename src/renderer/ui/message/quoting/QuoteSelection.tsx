@@ -2,13 +2,10 @@ import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "re
 import { createPortal } from "react-dom";
 import { prepareQuote } from "../../../app/model/draft.ts";
 import { composing } from "../../kit/keyboard.ts";
-import { onMac } from "../../kit/mac.ts";
+import { commands, onMac } from "../../kit/mac.ts";
 import { copyOf } from "../copying.ts";
 import styles from "./QuoteSelection.module.css";
 import { rangeNow, type Selected, sameRange, selectedIn } from "./selected.ts";
-
-const asksToQuote = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean =>
-  key.toLowerCase() === "l" && !altKey && !shiftKey && metaKey === onMac && ctrlKey === !onMac;
 
 export interface QuoteSelectionProps {
   /** The part of the page whose messages are meant. */
@@ -84,7 +81,7 @@ export function QuoteSelection({ scope, label, onQuote }: QuoteSelectionProps) {
     const onKeyDown = (event: KeyboardEvent) => {
       const closes = event.key === "Escape" && current && !event.defaultPrevented && !composing(event);
       if (closes) dismiss(current!.range);
-      else if (!asksToQuote(event) || !quote()) return;
+      else if (!commands(event, "l") || !quote()) return;
       event.preventDefault();
       event.stopPropagation();
     };

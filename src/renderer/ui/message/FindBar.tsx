@@ -1,21 +1,26 @@
 import { useDeferredValue, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useStore } from "../../../app/store/store.ts";
-import { IconButton } from "../../kit/Button.tsx";
-import { Icon } from "../../kit/Icon.tsx";
-import { composing } from "../../kit/keyboard.ts";
-import { matchesIn, rangesOf } from "../../message/matches.ts";
-import { useView } from "../view.ts";
+import type { ChatLine } from "../../app/model/lines.ts";
+import { IconButton } from "../kit/Button.tsx";
+import { Icon } from "../kit/Icon.tsx";
+import { composing } from "../kit/keyboard.ts";
 import styles from "./FindBar.module.css";
+import { matchesIn, rangesOf } from "./matches.ts";
 
-/** Looks for words in the loaded part of the chat; the newest match comes first. */
-export function FindBar({ asked }: { asked: object }) {
-  const view = useView();
-  const { chat } = view;
-  const [{ lines = [], hidden, more }] = useStore(({ lines, hiddenLines }, store) => ({
-    lines: lines[chat],
-    hidden: hiddenLines[chat],
-    more: store.hasEarlier(chat),
-  }));
+export interface FindBarProps {
+  /** Another one each time that somebody asks for it. */
+  asked: object;
+  label: string;
+  lines: readonly ChatLine[];
+  hidden?: readonly string[];
+  /** Older lines are not loaded yet. */
+  more: boolean;
+  /** Brings a line into view, and answers its element; `part` tells what of it is to be seen. */
+  onShow(line: string, part: (line: HTMLElement) => Range | undefined): HTMLElement | undefined;
+  onClose(): void;
+}
+
+/** Looks for words among the loaded lines; the newest match comes first. Found lines are `marked` in Marked.module.css. */
+export function FindBar({ asked, label, lines, hidden, more, onShow, onClose }: FindBarProps) {
   const [text, setText] = useState("");
   /** Without what an input method has not settled yet. */
   const [settled, settle] = useState("");
@@ -31,7 +36,8 @@ export function FindBar({ asked }: { asked: object }) {
     settle(text);
     setHit(Number.MAX_SAFE_INTEGER);
   };
-  const close = () => view.set({ finding: undefined });
+  const show = useRef(onShow);
+  show.current = onShow;
   const field = useRef<HTMLInputElement>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: whoever asks again looks for something else
@@ -52,7 +58,7 @@ export function FindBar({ asked }: { asked: object }) {
         ranges = rangesOf(line, words);
         return ranges[0];
       };
-      line = view.list?.show(match, { smooth: true, quiet: true, part });
+      line = show.current(match, part);
       line?.setAttribute("data-match", "");
       CSS.highlights.set("found", new Highlight(...ranges));
     });
@@ -61,15 +67,15 @@ export function FindBar({ asked }: { asked: object }) {
       line?.removeAttribute("data-match");
       CSS.highlights.delete("found");
     };
-  }, [match, words, view]);
+  }, [match, words]);
 
   return (
     <search className={styles.bar}>
       <Icon name="search" size={14} />
       <input
         ref={field}
-        placeholder="在聊天中查找"
-        aria-label="在聊天中查找"
+        placeholder={label}
+        aria-label={label}
         autoComplete="off"
         spellCheck={false}
         value={text}
@@ -80,7 +86,7 @@ export function FindBar({ asked }: { asked: object }) {
         onCompositionEnd={({ currentTarget }) => find(currentTarget.value)}
         onKeyDown={(event) => {
           if (composing(event)) return;
-          if (event.key === "Escape") close();
+          if (event.key === "Escape") onClose();
           else if (event.key === "Enter") go(event.shiftKey ? 1 : -1);
           else return;
           event.preventDefault();
@@ -93,7 +99,7 @@ export function FindBar({ asked }: { asked: object }) {
         <IconButton name="down" label="上一个" disabled={count < 2} onClick={() => go(-1)} />
       </span>
       <IconButton name="down" label="下一个" disabled={count < 2} onClick={() => go(1)} />
-      <IconButton name="close" label="关闭查找" onClick={close} />
+      <IconButton name="close" label="关闭查找" onClick={onClose} />
     </search>
   );
 }
