@@ -28,7 +28,11 @@ async function chatOf(name: string): Promise<Page> {
 
 test("a workbook opens as a table that can be added up, and its Bot answers about it", async () => {
   const page = await chatOf("卡片一览");
-  await page.getByRole("button", { name: /搬家报价\.xlsx/ }).click();
+  const card = page.getByRole("button", { name: /搬家报价\.xlsx/ });
+  await card.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "存下来" }).waitFor();
+  await page.keyboard.press("Escape");
+  await card.click();
   const cells = page.getByRole("gridcell");
   await cells.first().waitFor();
   await cells.first().click();

@@ -58,7 +58,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
     </>
   );
   return (
-    <div className={styles.card} title={name} data-save={onSave && ""}>
+    <div className={styles.card} title={name} data-file data-save={onSave && ""}>
       {press ? (
         <button type="button" className={styles.press} onClick={press}>
           {about}

@@ -4,9 +4,9 @@ const longMs = 450;
 /** A finger that moves further, in pixels, presses nothing. */
 const slack = 8;
 
-/** Has the system's menu, or needs none; the buttons beside a message are a part of it. */
+/** Has the system's menu, or needs none; its pictures, its files and the buttons beside it are parts of a message. */
 const apart = (target: Element): boolean =>
-  target.closest("a, input, textarea, button:not([data-media], [role=toolbar] *)") !== null;
+  target.closest("a, input, textarea, button:not([data-media], [data-file] *, [role=toolbar] *)") !== null;
 
 /** The pressed one of a message's pictures, counted from 0. */
 function pictureAt(target: Element): number | undefined {
