@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { preview, stamp } from "./entry-texts.ts";
+import { latest, preview, stamp } from "./entry-texts.ts";
 
 const names = new Map([["digest", { name: "小满" }]]);
 
@@ -22,6 +22,12 @@ test.each<[string, ChatLine[]]>([
   ["卡片", [card({ kind: "weather" })]],
 ])("a chat's latest words are %j", (text, lines) => {
   expect(preview(lines, names)).toBe(text);
+});
+
+test("a chat tells by its name a file that is a Bot's whole answer", () => {
+  const file = bot("", { files: ["报价.xlsx"], speaker: "digest" });
+  expect(latest([person("给我报价"), file], names)).toBe("小满：报价.xlsx");
+  expect(latest([file, person("谢谢")], names)).toBe("你：谢谢");
 });
 
 test.each([

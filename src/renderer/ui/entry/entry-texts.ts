@@ -14,20 +14,34 @@ const longest = 200;
 let told = new WeakMap<ChatLine, string>();
 let toldOn = 0;
 
-/** A chat's latest words on one line. */
-export function preview(lines: readonly ChatLine[] | undefined, names: Names): string {
+function wordsOf(line: ChatLine): string {
   const today = new Date().setHours(0, 0, 0, 0);
   if (today !== toldOn) told = new WeakMap();
   toldOn = today;
-  for (let at = (lines?.length ?? 0) - 1; at >= 0; at--) {
-    const line = lines![at]!;
-    const text = told.get(line) ?? cut(previewOf(line), longest);
-    told.set(line, text);
-    if (text === "") continue;
-    const speaker = line.role === "bot" && line.speaker && names.get(line.speaker)?.name;
-    return speaker ? `${speaker}：${text}` : text;
-  }
-  return "";
+  const text = told.get(line) ?? cut(previewOf(line), longest);
+  told.set(line, text);
+  return text;
+}
+
+function toldBy(line: ChatLine, text: string, names: Names): string {
+  const speaker = line.role === "bot" && line.speaker && names.get(line.speaker)?.name;
+  return speaker ? `${speaker}：${text}` : text;
+}
+
+/** A chat's latest words on one line. */
+export function preview(lines: readonly ChatLine[] | undefined, names: Names): string {
+  const line = lines?.findLast((line) => wordsOf(line) !== "");
+  return line ? toldBy(line, wordsOf(line), names) : "";
+}
+
+const isFile = (line: ChatLine) => line.role === "bot" && line.text === "" && line.files.length > 0;
+
+/** The same, or the names of the files where a Bot has answered with nothing else since. */
+export function latest(lines: readonly ChatLine[] | undefined, names: Names): string {
+  const line = lines?.findLast((line) => isFile(line) || wordsOf(line) !== "");
+  return line?.role === "bot" && isFile(line)
+    ? toldBy(line, cut(line.files.join("、"), longest), names)
+    : preview(lines, names);
 }
 
 /** When a chat last heard something, as short as can be. */

@@ -3,7 +3,7 @@ import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { undeleted } from "../../app/model/status.ts";
 import { useStore } from "../../app/store/store.ts";
-import { preview, stamp } from "../entry/entry-texts.ts";
+import { latest, stamp } from "../entry/entry-texts.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
@@ -212,7 +212,7 @@ const Corner = ({ slot, ...signs }: { slot?: number } & Omit<Signs, "current" | 
 /** What the pointer learns of an entry that shows only its face. */
 function Card({ bot }: { bot: Bot }) {
   const [text] = useStore(({ lines, hiddenLines, bots }) =>
-    preview(undeleted(lines[bot.id], hiddenLines[bot.id]), rosterOf(bots)),
+    latest(undeleted(lines[bot.id], hiddenLines[bot.id]), rosterOf(bots)),
   );
   return (
     <div className={styles.card}>
