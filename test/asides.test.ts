@@ -199,6 +199,14 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await expect.poll(() => log.evaluate((list) => list.clientHeight)).toBeLessThan(400);
   await expect.poll(toEnd).toBe(0);
 
+  // What it was asked about can be seen again.
+  const source = () => chat.getByText("谢谢，帮大忙了。").boundingBox();
+  await chat.evaluate((list) => list.scrollTo(0, 0));
+  await expect.poll(async () => (await source())?.y ?? 500).toBeGreaterThanOrEqual(500);
+  await log.getByTitle("跳到原消息").click();
+  await expect.poll(async () => (await source())?.y).toBeLessThan(500);
+  await pane.getByRole("button", { name: "回到最新" }).click();
+
   const field = pane.getByRole("textbox", { name: "在这个线程里接着说…" });
   await field.fill("给我一张表");
   await keyboard.press("Enter");

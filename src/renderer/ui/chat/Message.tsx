@@ -1,4 +1,5 @@
 import type { BotLine, UserLine } from "../../app/model/lines.ts";
+import { leadsBack } from "../../app/model/quoted.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
@@ -11,7 +12,7 @@ import { ReactionRow } from "../message/ReactionRow.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
-import { leadsBack, showQuoted } from "./jumps.ts";
+import { showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
 import { useLive } from "./Running.tsx";
 import type { Row } from "./rows.ts";

@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
+import { quoted } from "../../app/model/quoted.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { simulate } from "../../app/store/testing.ts";
-import { jumpTo, jumpToDay, jumpToPin, quoted, showQuoted } from "./jumps.ts";
+import { jumpTo, jumpToDay, jumpToPin, showQuoted } from "./jumps.ts";
 import { createView } from "./view.ts";
 
 const lines = (

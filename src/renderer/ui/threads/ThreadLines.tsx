@@ -1,21 +1,26 @@
 import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
-import type { Asset, BotLine, UserLine } from "../../app/model/lines.ts";
-import { homeOfLine } from "../../app/model/lines.ts";
+import { type Asset, type BotLine, type ChatLine, homeOfLine, type UserLine } from "../../app/model/lines.ts";
 import type { Listing } from "../../app/model/listings.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
+import { leadsBack, quoted } from "../../app/model/quoted.ts";
+import { idOf } from "../../app/model/session-keys.ts";
 import { isMessage } from "../../app/model/written.ts";
+import type { Store } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
 import { LineView } from "../cards/LineView.tsx";
+
 import { Stamp } from "../chat/Stamp.tsx";
 import type { Row } from "../chat/useRows.ts";
 import { WordButton } from "../kit/Button.tsx";
+import { isSmall } from "../kit/narrow.ts";
 import { type PageAccess, PageOf, usePage } from "../kit/page.ts";
 import { WordsOf } from "../kit/words.ts";
 import { accessIn, assetsOf, textOf } from "../message/access.ts";
 import { BotBody } from "../message/BotBody.tsx";
 import { chipsWidth } from "../message/chips.ts";
 import { assetUrl, holdAsset } from "../message/media.ts";
+import { QuotePill } from "../message/QuotePill.tsx";
 import { ReactionRow } from "../message/ReactionRow.tsx";
 import { Seg } from "../message/Seg.tsx";
 import { SendNote } from "../message/SendNote.tsx";
@@ -184,6 +189,23 @@ function Said({ threadKey, line, onReply }: MessageProps<BotLine>) {
   );
 }
 
+const strides = 10;
+
+/** Leads to the message that is answered; with its first one a thread answers a message of the chat. */
+async function showQuoted(store: Store, threadKey: string, { id, quote = "" }: UserLine): Promise<void> {
+  const { threads, threadLines } = store.snapshot();
+  const chat = threads[threadKey]?.bot ?? idOf(threadKey) ?? "";
+  const from = threads[threadKey]?.from;
+  if (from !== undefined && threadLines[threadKey]?.[0]?.id === id) {
+    if (isSmall()) store.openThread();
+    return store.reveal(chat, from);
+  }
+  const find = (lines: readonly ChatLine[]) => quoted(lines, id, quote);
+  const line = await store.findEarlier(threadKey, find, { strides }).catch(() => undefined);
+  if (line) store.reveal(chat, line.id, threadKey);
+  else store.fault(threadKey, "原消息太早了，没翻到。");
+}
+
 function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
   const store = useOps();
   const { id, quote, text, send, reaction } = line;
@@ -192,7 +214,12 @@ function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
   const chips = groups(home, reaction === undefined ? undefined : { emoji: reaction, mine: false });
   return (
     <>
-      {quote !== undefined && <p className={styles.quote}>{quote}</p>}
+      {quote !== undefined && (
+        <QuotePill
+          text={quote}
+          onOpen={leadsBack(quote) ? () => void showQuoted(store, threadKey, line) : undefined}
+        />
+      )}
       <Seg
         side="user"
         badge={
