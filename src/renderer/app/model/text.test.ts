@@ -84,6 +84,10 @@ test.each([
     "看：\n```py\n# 注释\ndef __init__(self): a = [1](2)\n```\n用 `__name__`",
     "看：\n# 注释\ndef __init__(self): a = [1](2)\n\n用 __name__",
   ],
+  [
+    "好。\n\n[a]: https://a.example '没人看见的话'\n[B]: https://b.example\n\n见 [b] 和 [这里][b]\n[c]: d",
+    "好。\n\n见 b（https://b.example） 和 这里（https://b.example）\n[c]: d",
+  ],
 ])("%j for the clipboard", (text, copied) => {
   expect(readable(text)).toBe(copied);
 });
@@ -103,7 +107,19 @@ test.each([
 });
 
 it("does not lose itself in marks that never close", () => {
-  for (const mark of ["[](", "[", "*a", "__a", "``` ", "| ", "- ", "\n", "[[react:", "```halvex-form\n{"]) {
+  for (const mark of [
+    "[](",
+    "[",
+    "*a",
+    "__a",
+    "``` ",
+    "| ",
+    "- ",
+    "\n",
+    "[[react:",
+    "[a]: b (\n",
+    "```halvex-form\n{",
+  ]) {
     const text = mark.repeat(60_000 / mark.length);
     const before = process.cpuUsage();
     for (const read of [cleanBot, cleanUser, plain, quoteOf, readable]) read(text);

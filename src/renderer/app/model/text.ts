@@ -171,14 +171,35 @@ const fencedCode = /```[\s\S]*?```/g;
 const divider = /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+(?:\|[ \t]*)?(?:\n|$)/gm;
 const marks = /[*_~`#>|<\\[]|--/;
 
+const target = String.raw` {0,3}\[([^\]^][^\]]*)\]:\s*(\S+)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?[ \t]*(?:\n|$)`;
+/** Paragraphs that say only where the links of others lead, and what nobody sees. */
+const targets = new RegExp(`(?<=^|\\n[ \\t]*\\n)(?:${target})+`, "g");
+
+/** Puts the addresses that stand apart to the links that name them. */
+function joinTargets(text: string, link: (label: string, address: string) => string): string {
+  const known = new Map<string, string>();
+  const words = text.replace(targets, (all) => {
+    for (const [, name = "", address = ""] of all.matchAll(new RegExp(target, "g")))
+      known.set(name.toLowerCase(), address);
+    return "";
+  });
+  if (known.size === 0) return text;
+  return words.replace(/\[([^[\]]+)\](?:\[([^[\]]*)\])?(?!\()/g, (whole, label: string, name?: string) => {
+    const address = known.get((name || label).toLowerCase());
+    return address === undefined ? whole : link(label, address);
+  });
+}
+
 /** The words of a Markdown text as on the screen; code stays as it is written. */
 function unmarked(text: string, link: (label: string, address: string) => string): string {
   if (!marks.test(text)) return text;
   const code: string[] = [];
   const keep = (_: string, inner: string) => `\uE000${code.push(inner) - 1}\uE000`;
-  return text
+  const words = text
     .replace(/```[^\n`]*\n([\s\S]*?)```/g, keep)
     .replace(/`([^`\n]+)`/g, keep)
+    .replace(/^(?:[ \t]*>)+ ?/gm, "");
+  return joinTargets(words, link)
     .replace(divider, "")
     .replace(/^[ \t]*(?:\|[ \t]*)?:?---[-|: \t]*(?:\n|$)/gm, "")
     .replace(/^[ \t]*\|(.*)\|[ \t]*$/gm, (_, cells: string) =>
@@ -192,7 +213,6 @@ function unmarked(text: string, link: (label: string, address: string) => string
       /\[([^[\]]*)\]\(((?:[^()\s]|\([^()\s]*\))*)(?:[ \t][^()\n]*)?\)/g,
       (_, label: string, address: string) => link(label, address),
     )
-    .replace(/^(?:[ \t]*>)+ ?/gm, "")
     .replace(/^#{1,6}[ \t]+/gm, "")
     .replace(/(?<!\d(?=\*\*\d))\*\*(.+?)\*\*/g, "$1")
     .replace(/(?<![\p{L}\p{N}_])__((?:[^_\n]|_(?!_))+)__(?![\p{L}\p{N}_])/gu, "$1")

@@ -1,4 +1,5 @@
-import { isMessage, type Message, writtenIn } from "../../app/model/written.ts";
+import { quoteBlock } from "../../app/model/draft.ts";
+import { isMessage, type Message, shownIn, writtenIn } from "../../app/model/written.ts";
 import type { Store } from "../../app/store/ops.ts";
 import type { View } from "./view.ts";
 
@@ -26,3 +27,7 @@ export const markdownOf = (view: View, lines: readonly Message[]): string =>
       return `**${authorOf(view, line)}**${time}\n\n${writtenIn(line)}`;
     })
     .join("\n\n---\n\n");
+
+/** Asks the Bot to keep a message in mind. What a Bot said, such as from somebody's mail, is no word of the person's. */
+export const referenceTo = (line: Message): string =>
+  `保留这条消息作为参考：\n\n${line.role === "bot" ? quoteBlock(shownIn(line)) : shownIn(line)}`;

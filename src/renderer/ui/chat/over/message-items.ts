@@ -5,6 +5,7 @@ import type { PageAccess } from "../../kit/page.ts";
 import { copyItems, fileItems, type Items } from "../../message/menu-items.ts";
 import { type Act, hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
 import { askedBefore } from "../again.ts";
+import { referenceTo } from "../message-text.ts";
 import { filesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
 import type { Over } from "./over.ts";
@@ -52,7 +53,7 @@ export function messageItems(
       !room && {
         icon: "note",
         label: "存为参考",
-        run: () => view.send(`保留这条消息作为参考：\n\n${writtenIn(line)}`),
+        run: () => view.send(referenceTo(line)),
       },
       { icon: "check", label: "选择", run: () => view.set({ selection: [id] }) },
       { icon: "trash", label: "删除", danger: true, run: () => hideLines(view, [id]) },
