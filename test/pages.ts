@@ -84,6 +84,10 @@ export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "
   });
 }
 
+/** Settles once the page has shown this text, which may stand there only for a moment: to be called before it comes. */
+export const glimpse = (page: Page, text: string): Promise<unknown> =>
+  page.waitForFunction((text) => document.body.textContent.includes(text), text);
+
 /** Types through an input method; without a choice it stays open, and an empty one calls it off. */
 export async function inputMethod(page: Page): Promise<(letters: string, choice?: string) => Promise<void>> {
   const input = await page.context().newCDPSession(page);

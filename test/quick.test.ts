@@ -6,6 +6,7 @@ import { afterEach, expect, test } from "vitest";
 import { startServer } from "../dev/server/server.ts";
 import type { MenuItem } from "../src/main/desktop/desktop.ts";
 import type { Host } from "../src/shared/channels.ts";
+import { glimpse } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -72,21 +73,23 @@ test("the shortcut brings the panel up and away, and a Bot opens from there in t
 test("a message begun before the Bots are known and then refused comes back into the panel, and goes out", async () => {
   const gateway = await startServer();
   try {
-    gateway.switches.trouble({ at: "chat.send", refuse: "forbidden", times: 1 });
+    // No page has listed them before, either.
+    gateway.switches.trouble({ at: "agents.list", delay: 60_000 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
-    const main = await shell.page();
-    await main.getByRole("textbox", { name: "给 知夏 发消息" }).waitFor();
-    gateway.switches.trouble({ at: "agents.list", delay: 1500 });
+    await shell.page();
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
     await page.getByRole("textbox", { name: "想问什么" }).waitFor();
     await page.keyboard.type("周四有空吗");
+    gateway.switches.calm();
+    gateway.switches.trouble({ at: "chat.send", refuse: "forbidden", times: 1 });
     const field = page.getByRole("textbox", { name: "问 知夏" });
     await field.press("Enter");
     await page.getByRole("alert").getByText("没发出去：没有权限").waitFor();
     expect(await field.inputValue()).toBe("周四有空吗");
+    const sent = glimpse(page, "已发给 知夏，回复会出现在对话里");
     await page.keyboard.press("Enter");
-    await page.getByText("已发给 知夏，回复会出现在对话里").waitFor();
+    await sent;
     await until(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
 
     gateway.switches.unreachable({ endpoint: 0 });
@@ -94,8 +97,9 @@ test("a message begun before the Bots are known and then refused comes back into
     await press(shell, "Alt+Space");
     await page.getByText("还没连上，发出去会排队").waitFor();
     await field.fill("那周五呢");
+    const kept = glimpse(page, "连上以后发给 知夏");
     await field.press("Enter");
-    await page.getByText("连上以后发给 知夏").waitFor();
+    await kept;
   } finally {
     await gateway.stop();
   }
@@ -104,16 +108,18 @@ test("a message begun before the Bots are known and then refused comes back into
 test("what is typed behind a question on its way is the next one", async () => {
   const gateway = await startServer();
   try {
-    gateway.switches.trouble({ at: "chat.send", delay: 1500, times: 1 });
+    gateway.switches.trouble({ at: "chat.send", delay: 60_000, times: 1 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
     await shell.page();
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
     const field = page.getByRole("textbox", { name: "问 知夏" });
     await field.fill("周四有空吗");
+    const sent = glimpse(page, "已发给 知夏");
     await page.keyboard.press("Enter");
-    await page.getByText("已发给 知夏").waitFor();
-    await page.keyboard.type("and on Friday?", { delay: 20 });
+    await sent;
+    await page.keyboard.type("and on Friday?");
+    gateway.switches.calm();
     await page.waitForTimeout(2500);
     expect(await field.inputValue()).toBe("and on Friday?");
     expect(await panel(shell)).toMatchObject({ visible: true });
@@ -140,8 +146,9 @@ test("a question for a Bot that is deleted meanwhile goes to no other before the
     await page.keyboard.press("Enter");
     await page.getByText("现在问的是 知夏").waitFor();
     expect(await page.getByRole("textbox", { name: "问 知夏" }).inputValue()).toBe("only for you");
+    const sent = glimpse(page, "已发给 知夏");
     await page.keyboard.press("Enter");
-    await page.getByText("已发给 知夏").waitFor();
+    await sent;
   } finally {
     await gateway.stop();
   }

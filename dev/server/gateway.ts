@@ -104,8 +104,7 @@ export function createGateway({ door, troubles, sockets, call, changed, refusedG
   }
 
   async function answer(socket: WebSocket, client: Client, id: string, method: string, params: unknown) {
-    const trouble = troubles.meet(method);
-    if (trouble?.delay) await new Promise((done) => setTimeout(done, trouble.delay));
+    const trouble = await troubles.meet(method);
     try {
       if (trouble?.refuse !== undefined) throw new Error(trouble.refuse);
       const missing = missingScope(client, method);

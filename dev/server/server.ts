@@ -185,8 +185,7 @@ export async function startServer(options: ServerOptions = {}): Promise<GatewayS
       return reply(response, 200, { value: turn(JSON.parse(body || "{}")) });
     }
 
-    const trouble = troubles.meet(path);
-    if (trouble?.delay) await new Promise((done) => setTimeout(done, trouble.delay));
+    const trouble = await troubles.meet(path);
     if (trouble?.refuse !== undefined) return reply(response, trouble.status ?? 500, trouble.refuse);
     if (trouble?.answer !== undefined) return reply(response, 200, trouble.answer);
 

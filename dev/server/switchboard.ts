@@ -1,3 +1,4 @@
+import { setTimeout as wait } from "node:timers/promises";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Access } from "./key-ring.ts";
 
@@ -5,7 +6,7 @@ import type { Access } from "./key-ring.ts";
 export interface Trouble {
   /** The method's name, or the path without its query. */
   at: string;
-  /** Answers so many milliseconds later. */
+  /** Answers so many milliseconds later, or at the calm. */
   delay?: number;
   /** Fails with this text, without doing the work. */
   refuse?: string;
@@ -50,24 +51,28 @@ export type Switch = keyof Switches;
 export interface Troubles {
   add(trouble: Trouble): void;
   clear(): void;
-  /** What this call meets; counted as met. */
-  meet(at: string): Trouble | undefined;
+  /** What this call meets, counted as met, once its delay is over. */
+  meet(at: string): Promise<Trouble | undefined>;
 }
 
 export function createTroubles(): Troubles {
   let open: (Trouble & { left: number })[] = [];
+  let calm = new AbortController();
   return {
     add(trouble) {
       open.push({ ...trouble, left: trouble.times ?? Number.POSITIVE_INFINITY });
     },
     clear() {
       open = [];
+      calm.abort();
+      calm = new AbortController();
     },
-    meet(at) {
+    async meet(at) {
       const met = open.find((trouble) => trouble.at === at);
       if (met) {
         met.left -= 1;
         open = open.filter((trouble) => trouble.left > 0);
+        if (met.delay) await wait(met.delay, undefined, calm).catch(() => {});
       }
       return met;
     },
