@@ -98,13 +98,22 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
 test("a cue plays for its chat and its time", async () => {
   await page.evaluate(() => stores.show());
   await shown("cue").toBe("-");
+  const played = await page.evaluateHandle(() => {
+    const played: (string | null)[] = [];
+    const place = document.querySelector("#cue")!;
+    new MutationObserver(() => played.push(place.textContent)).observe(place, {
+      characterData: true,
+      childList: true,
+      subtree: true,
+    });
+    return played;
+  });
   await page.evaluate(() => {
     stores.cue("b", "cheer");
     stores.cue("a", "cheer");
     stores.cue("a", "oops");
   });
-  await shown("cue").toBe("oops");
-  await shown("cue").toBe("-");
+  await expect.poll(() => played.jsonValue()).toEqual(["oops", "-"]);
   await page.evaluate(() => {
     stores.cue("a", "cheer");
     stores.show(undefined, "b");

@@ -66,11 +66,18 @@ const joined = () => open(gateway.switches.code());
 
 const inList = (name: RegExp) => page.getByRole("button", { name }).first();
 
+/** Taps as quickly as a hurried thumb, however long the page takes for the first one. */
 async function tapTwice(name: string): Promise<void> {
   const { x, y, width, height } = await restingPlace(page.getByRole("button", { name }));
-  for (const pause of [80, 0]) {
-    await page.touchscreen.tap(x + width / 2, y + height / 2);
-    await page.waitForTimeout(pause);
+  const finger = await phone.newCDPSession(page);
+  const at = Date.now() / 1000;
+  const touchPoints = [{ x: x + width / 2, y: y + height / 2 }];
+  for (const timestamp of [at, at + 0.1]) {
+    await Promise.all([
+      finger.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints, timestamp }),
+      finger.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp }),
+    ]);
+    await page.waitForTimeout(80);
   }
 }
 

@@ -238,9 +238,11 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await panel.getByRole("button", { name: /^order-report/ }).click();
   await press(known, "编辑");
   await known.getByLabel(/^什么时候用/).fill("要退款时用");
-  gateway.switches.trouble({ at: "halvex.skills.save", delay: 500, times: 1 });
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 60_000, times: 1 });
   await press(known, "保存");
   await known.getByLabel(/^它照着做/).fill("先看订单号。");
+  await page.waitForTimeout(400); // sooner it would be a double click
+  gateway.switches.calm();
   await press(known, "保存");
   await known.waitFor({ state: "detached" });
   await panel.getByRole("button", { name: /^order-report 要退款时用/ }).click();
@@ -250,10 +252,11 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await press(known, "编辑");
   await known.getByLabel(/^它照着做/).fill("先看金额。");
   await changeElsewhere("退款", "换货");
-  gateway.switches.trouble({ at: "halvex.skills.save", delay: 1000, times: 1 });
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 60_000, times: 1 });
   await press(known, "保存");
   await page.keyboard.press("Escape");
   await known.waitFor({ state: "detached" });
+  gateway.switches.calm();
   await page.getByText("技能「order-report」没存成，写的还留着").waitFor();
   await panel.getByRole("button", { name: /^order-report/ }).click();
   expect(await known.getByLabel(/^它照着做/).inputValue()).toBe("先看金额。");
