@@ -49,16 +49,25 @@ const middle = async (place: string) => {
 };
 const entry = (id: string) => `[data-entry="${id}"]`;
 
+/** Until the page has done all that the pointer has set off, which is measured again and again in a drag. */
+const settle = () =>
+  page.evaluate(async () => {
+    for (let left = 5; left > 0; left--) {
+      await new Promise((done) => setTimeout(done, 20));
+      await new Promise(requestAnimationFrame);
+    }
+  });
+
 async function drag(id: string, ...places: string[]): Promise<void> {
   await page.mouse.move(...(await middle(entry(id))));
   await page.mouse.down();
   for (const place of places) {
     const [x, y] = await middle(place);
     await page.mouse.move(x, y, { steps: 8 });
-    await page.waitForTimeout(100);
+    await settle();
   }
   await page.mouse.up();
-  await page.waitForTimeout(100);
+  await settle();
 }
 
 test("entries are dragged within their list, among the pins, and into groups", async () => {
@@ -76,7 +85,7 @@ test("entries are dragged within their list, among the pins, and into groups", a
   await drag("b", "[data-flip='head:rest']");
   expect(await shown()).toBe("ga|cfd||h");
   await page.getByRole("button", { name: "其他" }).first().click();
-  expect(await shown()).toBe("ga|cfd|eb|h");
+  await expect.poll(shown).toBe("ga|cfd|eb|h");
 
   await page.mouse.move(...(await middle(entry("c"))));
   await page.mouse.down();
@@ -86,7 +95,7 @@ test("entries are dragged within their list, among the pins, and into groups", a
   expect(await shown()).toBe("ga|cfd|eb|h");
   expect(await page.evaluate(() => sidebar.opened)).toBe(0);
   // The click that ends a drag is swallowed, and so is any other that comes too soon for a hand.
-  await page.waitForTimeout(100);
+  await settle();
   await page.click(entry("c"));
   expect(await page.evaluate(() => [sidebar.opened, sidebar.store.snapshot().selection])).toEqual([1, "c"]);
 });

@@ -5,7 +5,7 @@ import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { file } from "../src/renderer/demo/world/seeds/build.ts";
 import type { Host } from "../src/shared/channels.ts";
-import { inputMethod } from "./pages.ts";
+import { glimpse, inputMethod, restingPlace } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -116,9 +116,9 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   void openLink("halvexbot://bot?id=digest");
   // What is spoken to the system comes without keys.
   const speak = await inputMethod(page);
-  for (const words of ["for", " ", "you"]) {
-    await page.waitForTimeout(600);
-    await speak("", words);
+  for (const letter of "for you") {
+    await page.waitForTimeout(200);
+    await speak("", letter);
   }
   await draft("小满").waitFor();
   await page.keyboard.type(" of all");
@@ -290,8 +290,10 @@ test("a double click and a key that is held do what one press does", async () =>
   await page.getByTitle("查看详情").dblclick({ delay: 100 });
   await page.getByRole("complementary", { name: "小满 的资料" }).waitFor();
   await page.getByRole("button", { name: "搜索", exact: true }).dblclick({ delay: 100 });
+  const search = page.getByRole("dialog", { name: "搜索" });
+  await search.waitFor();
   await page.waitForTimeout(300);
-  expect(await page.getByRole("dialog", { name: "搜索" }).count()).toBe(1);
+  expect(await search.count()).toBe(1);
 
   await page.keyboard.press("Control+,");
   const choice = page.getByRole("switch", { name: /发送/ });
@@ -304,8 +306,15 @@ test("a double click and a key that is held do what one press does", async () =>
     await page.keyboard.type(rule);
     await page.keyboard.press("Enter");
   }
-  await page.getByRole("button", { name: "移除「all mail」" }).dblclick({ delay: 100 });
-  await page.getByRole("button", { name: "移除「all mail」" }).waitFor({ state: "detached" });
+  const remove = page.getByRole("button", { name: "移除「all mail」" });
+  const { x, y } = await restingPlace(remove);
+  await page.mouse.move(x + 9, y + 9);
+  await page.mouse.down();
+  await Promise.all([page.mouse.up(), page.mouse.down({ clickCount: 2 })]);
+  // The next rule takes its place under the button that is still down.
+  await remove.waitFor({ state: "detached" });
+  await page.mouse.up({ clickCount: 2 });
+  await page.waitForTimeout(300);
   expect(await page.getByRole("button", { name: "移除「my diary」" }).count()).toBe(1);
 
   // The palette leads to a field whose draft is not to be sent yet.
@@ -335,8 +344,9 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await field.fill("今天有什么新闻？");
   await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
   expect(await field.inputValue()).toBe("今天有什么新闻？");
+  const sent = glimpse(quick, "已发给 阿衡");
   await field.press("Enter");
-  await quick.getByText("已发给 阿衡").waitFor();
+  await sent;
   await until(async () => expect((await panel(shell))?.visible).toBe(false));
   await entry(page, "阿衡").click();
   await page.locator("main").getByText("今天有什么新闻？", { exact: true }).waitFor();

@@ -67,8 +67,16 @@ export function installClicks(): void {
     },
     true,
   );
-  // A click by the keyboard or a script counts no presses.
-  addEventListener("click", (event) => event.detail > 0 && !meant && swallow(event), true);
+  addEventListener(
+    "click",
+    (event) => {
+      // The first press may have changed what is under the second before the button came up.
+      const other = event.detail > 1 && !same(metBy(event), last);
+      // A click by the keyboard or a script counts no presses.
+      if (event.detail > 0 && (other || !meant)) swallow(event);
+    },
+    true,
+  );
 
   let begun: Met | undefined;
   addEventListener(
