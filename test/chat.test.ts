@@ -208,9 +208,14 @@ test("the list follows its end, and tells what came while the reader was away", 
   await bot("n3");
   await page.evaluate(() => chat.add("a", { id: "n4", role: "user", text: "嗯", files: [] }));
   await expect.poll(() => toEnd().textContent()).toBe("2 条新消息");
+  // Who gives an emoji to an old message doesn't look at the end, where it says that this has failed.
+  await page.evaluate(() => chat.store.fault("a", "表情没点上：还没连上云电脑"));
+  await expect.poll(() => toEnd().textContent()).toBe("表情没点上：还没连上云电脑");
   await toEnd().click();
   await expect.poll(atEnd).toBe(true);
   expect(await toEnd().count()).toBe(0);
+  await scrollTo((await top()) - 600);
+  await expect.poll(() => toEnd().textContent()).toBe("");
 
   // So it is when an early message is rewritten.
   await scrollTo((await top()) - 600);

@@ -1,5 +1,6 @@
 import { record } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
+import { refusalOf } from "../model/faults.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { reactionMessage } from "../model/notices.ts";
 import { gidOf, isRoom, roomKey } from "../model/rooms.ts";
@@ -21,7 +22,7 @@ import { post } from "./post.ts";
 import { followReply } from "./replies.ts";
 
 const longestReply = 120_000;
-const missed = "表情没点上：";
+const missed = "表情没点上";
 
 /** A message as the gateway knows it. */
 interface Target {
@@ -75,7 +76,7 @@ export function createReacting(store: Core & Typing & History & Runs & Rooms): R
       return newest();
     } catch (error) {
       if (newest()) put(key, held ?? before);
-      store.fault(chat, missed + messageOf(error));
+      store.fault(chat, [missed, refusalOf(messageOf(error))].filter(Boolean).join("："));
       return false;
     }
   }

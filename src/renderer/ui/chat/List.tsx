@@ -25,7 +25,7 @@ import type { Row } from "./rows.ts";
 import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
-import { ToEnd } from "./ToEnd.tsx";
+import { ToEnd, type ToEndProps } from "./ToEnd.tsx";
 import { useView, type View } from "./view.ts";
 import { useApprovals, Waiting, WaitingAbove } from "./Waiting.tsx";
 
@@ -110,7 +110,7 @@ export function List({ bot, left, onGone }: ListProps) {
         </div>
         {!left && (
           <>
-            {since !== undefined && <ToEnd rows={rows} since={since} onClick={toEnd} />}
+            {since !== undefined && <Back rows={rows} since={since} onClick={toEnd} />}
             <Chosen scroller={scroller} />
             <Gestures scroller={scroller} />
             <DayLabel scroller={scroller} book={book} />
@@ -123,6 +123,15 @@ export function List({ bot, left, onGone }: ListProps) {
       </div>
     </InCompany>
   );
+}
+
+/** Leads back to the end, and tells up here what has gone wrong since the reader left that. */
+function Back(props: ToEndProps) {
+  const { chat } = useView();
+  const [fault = ""] = useStore(({ faults }) => faults[chat]);
+  const [known, setKnown] = useState(fault);
+  if (!fault && known) setKnown("");
+  return <ToEnd {...props} told={fault === known ? undefined : fault} />;
 }
 
 /** Goes to the line that another screen wants to be seen here. */
