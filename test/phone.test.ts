@@ -181,6 +181,12 @@ test("a chat's menu opens under a finger that rests, and under a mouse", async (
   await page.getByRole("menuitem", { name: "标为未读" }).waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("menu").waitFor({ state: "detached" });
+
+  // A message that is only a file is answered by its name.
+  await inList(/卡片一览/).tap();
+  await page.getByRole("log").getByText("搬家报价.xlsx").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "回复" }).tap();
+  await page.getByRole("main").getByText("搬家报价.xlsx").nth(1).waitFor();
 });
 
 test("what a Bot writes joins no gateway, and is there after the next start", async () => {

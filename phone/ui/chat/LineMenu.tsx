@@ -1,4 +1,5 @@
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { isMessage, writtenIn } from "../../../src/renderer/app/model/written.ts";
 import { mineOf, reactionKey } from "../../../src/renderer/app/surroundings/reactions.ts";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useOps } from "../../store/store.ts";
@@ -17,8 +18,9 @@ export function LineMenu({
   onClose(): void;
 }) {
   const store = useOps();
-  if (line.role !== "user" && line.role !== "bot") return null;
-  const { id, text } = line;
+  if (!isMessage(line)) return null;
+  const { id } = line;
+  const text = writtenIn(line);
   const copy = (what: string) => () => void navigator.clipboard.writeText(what).catch(() => {});
   const mine = line.role === "bot" ? mineOf(reactionKey(chat, id), line.reaction) : undefined;
   const react = (emoji: string) => void store.react(chat, line, emoji === mine ? undefined : emoji);
