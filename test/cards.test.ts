@@ -86,14 +86,30 @@ const cases: [
   [
     "表单",
     [said(fence("form", reviewForm))],
-    async (card) => {
+    async (card, page) => {
       await card.getByRole("radio", { name: "周三" }).click();
       await card.getByRole("checkbox", { name: "周野" }).click();
       await card.getByRole("textbox", { name: "议题" }).fill("定导航");
+      await page.keyboard.press("Enter");
+      await page.keyboard.type("投影仪");
       await card.getByRole("switch").click();
       await card.getByRole("button", { name: "就这样约" }).click();
     },
-    "【约设计评审】\n哪个时间：周三 10:00–11:00\n请谁来：周野\n议题：定导航\n订会议室：是\n还要准备什么：（没填）",
+    "【约设计评审】\n哪个时间：周三 10:00–11:00\n请谁来：周野\n议题：定导航\n订会议室：是\n还要准备什么：投影仪",
+  ],
+  [
+    "订票",
+    [said(fence("form", { title: "订票", fields: ["姓名", "电话"].map((label) => ({ label })) }))],
+    async (card, page) => {
+      await card.getByRole("textbox", { name: "姓名" }).click();
+      for (const words of ["linxia", "138"]) {
+        await page.keyboard.type(words);
+        await page.keyboard.press("Enter");
+      }
+      await page.keyboard.type("a window seat");
+      await page.keyboard.press("Enter");
+    },
+    "a window seat",
   ],
   [
     "会话",
@@ -382,6 +398,9 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
   gateway.switches.trouble({ at: "halvex.draft.approve", delay: 1500 });
   await other.getByRole("button", { name: "发送" }).click({ delay: 500 });
   await send.click({ delay: 500 });
+  // It is still on its way when they write on.
+  await page.keyboard.type("tell me what she says");
+  expect(await page.locator("[data-composer]").innerText()).toContain("tell me what she says");
   for (const one of [card, other]) await one.getByText("已交给 Bot 发送").waitFor();
   await page.waitForTimeout(4000);
   expect(heard).toHaveLength(2);

@@ -21,7 +21,7 @@ import { useSettled } from "./settled.ts";
 const readMail = shape({ subject: string, text: string });
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */
-export function DraftCard({ card, place: { live, send, told, answer } }: CardProps<"draft">) {
+export function DraftCard({ card, place: { live, send, goOn, told, answer } }: CardProps<"draft">) {
   const { host } = usePage();
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
@@ -41,6 +41,7 @@ export function DraftCard({ card, place: { live, send, told, answer } }: CardPro
   async function hand(sender: string) {
     // Whoever comes back meanwhile must not send it again.
     setHanded(true);
+    goOn?.();
     // So does another window in which it is pressed.
     await alone(pageLocks, draftKey(card), async () => {
       if (answered.current) return;

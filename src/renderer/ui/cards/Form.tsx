@@ -58,6 +58,12 @@ export function FormCard({ form, answered, room = false, open, onSubmit }: FormC
     setSent(true);
     if ((await onSubmit(formAnswer(form, values))) === false) setSent(false);
   };
+  const submitByKey = () => {
+    if (!live || !complete || !settled) return;
+    // What is typed next is for nobody who has sent the form.
+    (document.activeElement as HTMLElement).blur();
+    void submit();
+  };
   return (
     <Frame
       label={form.title}
@@ -77,6 +83,7 @@ export function FormCard({ form, answered, room = false, open, onSubmit }: FormC
           values={values}
           disabled={over || !(open || written)}
           onChange={setValues}
+          onEnter={field === form.fields.at(-1) ? submitByKey : undefined}
         />
       ))}
       <Actions>
@@ -100,9 +107,11 @@ interface FieldRowProps {
   values: FormValues;
   disabled: boolean;
   onChange(values: FormValues): void;
+  /** Enter in its line of text. */
+  onEnter?(): void;
 }
 
-function FieldRow({ field, values, disabled, onChange }: FieldRowProps) {
+function FieldRow({ field, values, disabled, onChange, onEnter }: FieldRowProps) {
   const { id, label, kind, optional } = field;
   const input = useId();
   const words = (
@@ -132,19 +141,18 @@ function FieldRow({ field, values, disabled, onChange }: FieldRowProps) {
       </div>
     );
   }
-  const Input = kind === "longtext" ? TextArea : Field;
+  const typed = {
+    id: input,
+    value: own(values.text, id) ?? "",
+    placeholder: field.placeholder,
+    readOnly: disabled,
+    onChange: ({ target }: { target: { value: string } }) =>
+      onChange({ ...values, text: { ...values.text, [id]: target.value } }),
+  };
   return (
     <div className={styles.field}>
       <label htmlFor={input}>{words}</label>
-      <Input
-        id={input}
-        value={own(values.text, id) ?? ""}
-        placeholder={field.placeholder}
-        readOnly={disabled}
-        onChange={({ target }: { target: { value: string } }) =>
-          onChange({ ...values, text: { ...values.text, [id]: target.value } })
-        }
-      />
+      {kind === "longtext" ? <TextArea {...typed} /> : <Field {...typed} onEnter={onEnter} />}
     </div>
   );
 }

@@ -14,6 +14,8 @@ export interface CardPlace {
   told?: boolean;
   /** Sends as the person, to the Bot that shows the card; answers false where that doesn't get through. */
   send(text: string): unknown;
+  /** What is typed from now on is for the message to the Bot, though the card's answer is still to come. */
+  goOn?(): void;
   /** Shows one entry of a listing beside the chat; -1 for all. */
   openEntry(index: number): void;
   /** Goes to the chat of another Bot. */

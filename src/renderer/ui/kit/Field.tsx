@@ -104,7 +104,9 @@ export function toNextEmpty(event: KeyboardEvent<HTMLElement>): void {
   const { key, target, currentTarget } = event;
   if (key !== "Enter" || event.defaultPrevented || composing(event) || !(target instanceof HTMLInputElement))
     return;
-  const fields = [...currentTarget.querySelectorAll<HTMLInputElement>(`input.${styles.field}:read-write`)];
+  const fields = [
+    ...currentTarget.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>(`.${styles.field}:read-write`),
+  ];
   const next = fields.slice(fields.indexOf(target) + 1).find((field) => field.value.trim() === "");
   if (!next || !fields.includes(target)) return;
   event.preventDefault();

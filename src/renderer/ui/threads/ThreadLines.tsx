@@ -111,6 +111,7 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LinePr
                 answer.current?.goOn();
                 return store.sendThread(threadKey, text, line.id);
               },
+              goOn: () => answer.current?.goOn(),
               quote: (text) => answer.current?.quote(text),
               write: (text) => answer.current?.write(text),
               openEntry: (index) =>
