@@ -77,7 +77,7 @@ test.each([
   ["no Bots", '{"bots":[]}', undefined],
   [
     "damaged parts",
-    '{"defaultId":"a","bots":[{"id":"a","name":"一"},{"id":"writer","name":"二","look":{"shape":"x"}},7],"rooms":{},"lines":{"a":[null]},"place":"moon"}',
+    '{"defaultId":"a","bots":[{"id":"a","name":"一"},{"id":"writer","name":"二","look":{"shape":"x"}},7],"rooms":{},"threads":[null,{"key":"t"}],"lines":{"a":[null]},"place":"moon"}',
     {
       defaultId: "a",
       bots: [
@@ -85,6 +85,7 @@ test.each([
         { id: "writer", name: "二", look: { shape: "hex", color: "lime" } },
       ],
       rooms: [],
+      threads: [],
       lines: { a: [] },
       at: 0,
     },

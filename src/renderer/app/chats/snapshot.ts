@@ -5,6 +5,8 @@ import type { Bot } from "../model/bots.ts";
 import { type ChatLine, isUnsent } from "../model/lines.ts";
 import { fallbackLook, lookOf } from "../model/looks.ts";
 import type { Room } from "../model/rooms.ts";
+import { idOf } from "../model/session-keys.ts";
+import type { ThreadInfo } from "../model/thread-info.ts";
 import { type KeyStorage, readJson, thisPage, write } from "../surroundings/surroundings.ts";
 
 const isRoomRecord = (value: unknown): value is Room =>
@@ -13,11 +15,16 @@ const isRoomRecord = (value: unknown): value is Room =>
 const isLine = (value: unknown): value is ChatLine =>
   isRecord(value) && typeof value.id === "string" && typeof value.role === "string";
 
+const isThread = (value: unknown): value is ThreadInfo =>
+  isRecord(value) && [value.key, value.bot, value.title].every((name) => typeof name === "string");
+
 const readMarks = shape({
   place: (value): Place | undefined => (value === "local" || value === "cloud" ? value : undefined),
   defaultId: written,
   selection: written,
   rooms: (value) => list(value).filter(isRoomRecord),
+  threads: (value) => list(value).filter(isThread),
+  /** By chat id, and by session key those of threads. */
   lines: (value): Readonly<Record<string, ChatLine[]>> =>
     Object.fromEntries(Object.entries(record(value)).map(([id, lines]) => [id, list(lines).filter(isLine)])),
   /** When it was written. */
@@ -53,23 +60,24 @@ export function readSnapshot({ storage }: Pick<Surroundings, "storage"> = thisPa
 export const dropSnapshot = ({ storage }: Pick<Surroundings, "storage"> = thisPage): void =>
   storage.removeItem(key);
 
-/** Keeps as many chats as fit, the latest first; what did not change is not serialised again. */
+/** Keeps as many chats as fit, the latest first, then threads; what did not change is not serialised again. */
 export function writeSnapshot(
-  { bots, rooms, lines, ...marks }: Omit<Snapshot, "at">,
+  { bots, rooms, threads = [], lines, ...marks }: Omit<Snapshot, "at" | "threads"> & Partial<Snapshot>,
   { storage, clock }: Surroundings = thisPage,
 ): void {
   const head = [
     JSON.stringify({ ...marks, at: clock.now() }).slice(0, -1),
     `"bots":${textOf(bots)}`,
     `"rooms":${textOf(rooms)}`,
+    `"threads":${textOf(threads)}`,
     '"lines":{',
   ].join(",");
   const latest = (id: string, chat: readonly ChatLine[]) =>
     id === marks.selection ? clock.now() : (chat.findLast(({ at }) => at !== undefined)?.at ?? 0);
   const chats = Object.entries(lines)
     .filter(([, chat]) => chat.length > 0)
-    .map(([id, chat]) => ({ id, chat, at: latest(id, chat) }))
-    .sort((one, other) => other.at - one.at);
+    .map(([id, chat]) => ({ id, chat, at: latest(id, chat), aside: idOf(id) === undefined ? 0 : 1 }))
+    .sort((one, other) => one.aside - other.aside || other.at - one.at);
 
   let left = longest - head.length;
   const kept: string[] = [];

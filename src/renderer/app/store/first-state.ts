@@ -2,6 +2,7 @@ import { loadDrafts } from "../chats/drafts.ts";
 import { loadPrefs } from "../chats/prefs.ts";
 import type { Snapshot } from "../chats/snapshot.ts";
 import { loadTrails } from "../chats/trails.ts";
+import { idOf } from "../model/session-keys.ts";
 import type { Storage } from "./core.ts";
 import { loadMarks, loadSeen } from "./saved.ts";
 import type { Quote, StoreState } from "./state.ts";
@@ -44,6 +45,7 @@ export const unheard = {
 
 /** What a window knows before its first word with the shell. */
 export function firstState(storage: Storage, last?: Snapshot): StoreState {
+  const ends = Object.entries(last?.lines ?? {});
   const saved = Object.entries(loadDrafts(storage));
   return {
     ...unheard,
@@ -51,7 +53,9 @@ export function firstState(storage: Storage, last?: Snapshot): StoreState {
     bots: last?.bots ?? [],
     defaultId: last?.defaultId,
     selection: last?.selection ?? last?.defaultId,
-    lines: last?.lines ?? {},
+    lines: Object.fromEntries(ends.filter(([id]) => idOf(id) === undefined)),
+    threads: Object.fromEntries((last?.threads ?? []).map((thread) => [thread.key, thread])),
+    threadLines: Object.fromEntries(ends.filter(([id]) => idOf(id) !== undefined)),
     drafts: Object.fromEntries(saved.map(([chat, { text }]) => [chat, text])),
     replying: Object.fromEntries(
       saved.flatMap(([chat, { reply }]): [string, Quote][] => (reply ? [[chat, reply]] : [])),

@@ -8,11 +8,24 @@ import { hear } from "../surroundings/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
+import type { StoreState, ThreadInfo } from "./state.ts";
 
 const layoutEvery = 20_000;
 const chatsEvery = 5_000;
 const liveEvery = 20_000;
 const snapshotRests = 1_000;
+/** So many threads, those that changed last, are there at the next start. */
+const threadsKept = 50;
+
+/** What runs now may long be over by then. */
+const lasting = (threads: StoreState["threads"]): ThreadInfo[] =>
+  Object.values(threads)
+    .filter(({ status }) => status !== "running")
+    .sort((one, other) => other.updatedAt - one.updatedAt)
+    .slice(0, threadsKept);
+
+/** What changes the snapshot. */
+const told = ["bots", "lines", "threadLines", "selection"] as const;
 
 /** Ties a store to its shell and its window, for the life of the page. `from` is where the last snapshot came from. */
 export function start(store: Whole, from?: Place): void {
@@ -36,12 +49,23 @@ export function start(store: Whole, from?: Place): void {
   function keep(): void {
     keeping?.();
     keeping = clock.after(snapshotRests, () => {
-      const { listed, bots, link, defaultId, selection, lines } = store.snapshot();
+      const { listed, bots, link, defaultId, selection, lines, threads, threadLines } = store.snapshot();
       // The next main window is to open as this one was left, not as a pop-out was.
       if (store.quiet || !listed || bots.length === 0) return;
       saved = link.place;
       const rooms = [...work.rooms.values()];
-      writeSnapshot({ place: saved, defaultId, selection, bots, rooms, lines }, { storage: cache, clock });
+      writeSnapshot(
+        {
+          place: saved,
+          defaultId,
+          selection,
+          bots,
+          rooms,
+          threads: lasting(threads),
+          lines: { ...lines, ...threadLines },
+        },
+        { storage: cache, clock },
+      );
     });
   }
 
@@ -102,8 +126,8 @@ export function start(store: Whole, from?: Place): void {
 
   let shown = store.snapshot();
   store.subscribe(() => {
-    const { bots, lines, selection, listed } = store.snapshot();
-    const changed = bots !== shown.bots || lines !== shown.lines || selection !== shown.selection;
+    const { listed } = store.snapshot();
+    const changed = told.some((name) => store.snapshot()[name] !== shown[name]);
     shown = store.snapshot();
     if (listed && changed) keep();
   });

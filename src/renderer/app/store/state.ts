@@ -8,6 +8,7 @@ import type { LiveTurn } from "../model/live.ts";
 import type { Rewriting } from "../model/out-of-sight.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Profile } from "../model/profile.ts";
+import type { ThreadInfo } from "../model/thread-info.ts";
 
 export interface Pin {
   id: string;
@@ -24,25 +25,9 @@ export interface Attached {
   coming: number;
 }
 
-export interface ThreadInfo {
-  key: string;
-  bot: string;
-  title: string;
-  status: "running" | "done" | "failed";
-  updatedAt: number;
-  preview?: string;
-  /** The line under which a reply thread was opened. */
-  from?: string;
-  /** The room in which a task began; its Bot is the member that began it. */
-  room?: string;
-  /** The person has closed it: it stands below its message alone. */
-  closed?: true;
-  /** Something that the person said there did not get through. */
-  unsent?: true;
-}
-
 export type { Quote } from "../chats/drafts.ts";
 export type { Layout, Prefs, SidebarGroup } from "../chats/prefs.ts";
+export type { ThreadInfo } from "../model/thread-info.ts";
 
 type PerChat<T> = Readonly<Record<string, T>>;
 
@@ -85,6 +70,7 @@ export interface StoreState {
   selection?: string;
   listed: boolean;
   lines: PerChat<ChatLine[]>;
+  /** The gateway's transcript was read; of threads by session key. */
   loaded: PerChat<true>;
   live: PerChat<LiveTurn>;
   faults: PerChat<string>;

@@ -97,6 +97,9 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
   /** Threads that began within what is known: what stands before that is the main chat. */
   const begun = new Set<string>();
 
+  /** Threads of which this window has their lines; of others it may have what the last one kept. */
+  const held = new Set<string>();
+
   let run: string | undefined;
   store.work.run.then((told) => {
     run = told;
@@ -105,19 +108,29 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
   const keep = (key: string, lines: readonly ChatLine[]): void => keepUnsent(store.storage, key, lines, run);
 
   /** What another window has not sent there is still to be sent. */
-  const linesOf = (key: string): ChatLine[] =>
-    store.snapshot().threadLines[key] ??
-    loadUnsent(store.storage, key).map((raw) => {
+  function linesOf(key: string): ChatLine[] {
+    const lines = store.snapshot().threadLines[key];
+    if (lines && held.has(key)) return lines;
+    const unsent = loadUnsent(store.storage, key).map((raw): ChatLine => {
       const line = unsentLine(raw, clock.now());
       return goesOut(raw, run) ? { ...line, send: { state: "sending", since: clock.now() } } : line;
     });
+    return withUnsent(lines ?? [], unsent);
+  }
 
   function setLines(key: string, lines: ChatLine[]): void {
     const before = linesOf(key);
     const next = sameList(store.snapshot().threadLines[key] ?? [], lines);
+    held.add(key);
     store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: next } }));
     // Another window may have kept some there that this one doesn't know.
     if ([...before, ...lines].some(isUnsent)) keep(key, lines);
+  }
+
+  /** Puts what could not be sent among what the last window kept; nothing where that is not to be had. */
+  function showKept(key: string): void {
+    if (store.snapshot().threadLines[key] && !held.has(key))
+      store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: linesOf(key) } }));
   }
 
   /** The transcript may show the line by now. */
@@ -190,6 +203,7 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
     keep,
     linesOf,
     setLines,
+    showKept,
     changeLine,
     dropLine,
     load,

@@ -647,3 +647,28 @@ test("a message that was deleted in a thread is gone on every device, also when 
     expect(lines.main!.some(({ id }) => hiddenLines.main!.includes(id))).toBe(false);
   }
 });
+
+test("without a connection a thread shows what the last window had of it, and goes on from there", async () => {
+  const first = await begin();
+  const { state, storage, pass, open } = first;
+  const source = state().lines.main!.find((line) => line.role === "bot")!;
+  await first.store.replyInThread("main", source, "先说这个");
+  await pass(20_000);
+  const key = state().thread!;
+  const before = said(state().threadLines[key]);
+  await first.setLink({ phase: "offline" });
+  first.store.sendThread(key, "路上写的");
+  await pass(2000);
+  first.close();
+
+  const next = await open({ storage, link: { phase: "offline", place: "cloud" } });
+  const shown = () => next.store.snapshot();
+  expect(shown().threads[key]).toMatchObject({ from: source.id, status: "done" });
+  next.store.openThread(key);
+  expect(said(shown().threadLines[key])).toEqual([...before, "user: 路上写的"]);
+  expect(shown().loaded[key]).toBeUndefined();
+  await next.setLink({ phase: "ready" });
+  await pass(20_000);
+  expect(shown().loaded[key]).toBe(true);
+  expect(said(shown().threadLines[key]).slice(0, before.length + 1)).toEqual([...before, "user: 路上写的"]);
+});

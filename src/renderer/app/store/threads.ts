@@ -457,6 +457,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async openThread(key) {
+      if (key !== undefined) own.showKept(key);
       store.patch(({ selection }) => ({ thread: key, threadAt: selection }));
       if (key === undefined) return;
       store.seeThread();
@@ -471,6 +472,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (!(await own.load(key))) return readAgain(key);
       if (!newest()) return;
       own.past.show(key);
+      store.patch(({ loaded }) => (loaded[key] ? {} : { loaded: { ...loaded, [key]: true } }));
       const failure = failureOf(own.messagesOf(key));
       if (failure !== "keep" && (idle(key) || ended.has(key)))
         setFailure(key, failure && { ...failure, raw: unvendor(failure.raw) });

@@ -53,6 +53,9 @@ const HotelPage = opened(async () => (await import("../cards/listing/HotelPage.t
 
 const nothing: readonly ChatLine[] = [];
 
+/** The person has said it: with that, the kept end of a long task may begin. */
+const isOwn = (line?: ChatLine) => line?.role === "user" && line.nonce !== undefined;
+
 /** What the chat calls a task that is no longer listed. */
 function titleIn(lines: readonly ChatLine[] = [], key: string): string | undefined {
   const line = lines.find((line) => line.role === "thread" && line.key === key);
@@ -136,12 +139,13 @@ interface ThreadProps {
 function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadProps) {
   /** Its chat keeps the marks. */
   const home = idOf(key) ?? "";
-  const [{ thread, state, live, lines, hidden, bots, failure, fault, own, more, waiting }, store] = useStore(
-    (now, store) => ({
+  const [{ thread, state, live, lines, loaded, hidden, bots, failure, fault, own, more, waiting }, store] =
+    useStore((now, store) => ({
       thread: now.threads[key],
       state: stateOf(now, key),
       live: now.live[key] !== undefined,
       lines: now.threadLines[key],
+      loaded: now.loaded[key] === true,
       hidden: now.hiddenLines[home],
       failure: now.failures[key],
       fault: now.faults[key],
@@ -149,8 +153,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
       bots: now.bots,
       more: store.hasEarlier(key),
       waiting: stillOpen(now.approvals, Date.now()).some(({ sessionKey }) => sessionKey === key),
-    }),
-  );
+    }));
   const roster = rosterOf(bots);
   const bot = thread?.bot ?? home;
   const look = roster.get(bot)?.look;
@@ -168,7 +171,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   });
   /** What is said or looked for stands beneath a hotel's page. */
   const uncover = () => setPage(undefined);
-  useReveal(key, lines !== undefined, pinned, uncover);
+  useReveal(key, loaded, pinned, uncover);
   const [asked, ask] = useState<Asked>();
   const { scroller } = pinned;
   useEffect(
@@ -235,7 +238,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
             asked={finding}
             label="在线程中查找"
             lines={shown}
-            more={more}
+            more={more || !loaded}
             onShow={(id, part) => {
               const line = shown.find((line) => line.id === id);
               const row = line && rowOf(scroller, line);
@@ -269,7 +272,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
               threadKey={key}
               bot={bot}
               rows={rows}
-              task={!reply && !more}
+              task={!reply && !more && (loaded || !isOwn(rows[0]?.line))}
               content={pinned.content}
               answer={answer}
               onEntry={onEntry}
