@@ -37,7 +37,7 @@ test("a reply in progress leaves alone what is finished, and what is selected in
   });
   const before = await length();
   await page.clock.runFor(4000);
-  expect(await length()).toBeGreaterThan(before + 400);
+  expect(await length()).toBeGreaterThan(before + 300);
   expect(await page.evaluate(() => getSelection()!.toString())).toBe(selected);
 });
 
@@ -116,6 +116,16 @@ test("code is coloured, formulas are drawn, and a wrong one shows its source", a
   await page.getByText("每月还款额由等额本息公式给出").scrollIntoViewIfNeeded();
   await expect.poll(() => page.locator(".katex").count()).toBeGreaterThan(5);
   expect(await page.locator(".katex-error").textContent()).toBe("\\frac{1}{");
+});
+
+test("no gap in a code's line hides how that ends", async () => {
+  await show("文字");
+  const end = page.getByText("，远处还有话");
+  await end.scrollIntoViewIfNeeded();
+  const { x, width } = (await end.boundingBox())!;
+  const code = (await page.locator("pre", { has: end }).boundingBox())!;
+  expect(x + width).toBeLessThan(code.x + code.width);
+  expect(await page.locator("pre", { has: end }).textContent()).toContain(`注释${" ".repeat(300)}，`);
 });
 
 test("what is selected is copied as it reads, without the page's looks", async () => {

@@ -70,13 +70,26 @@ export function createPainter(element: HTMLElement) {
   };
 }
 
-function addPiece(element: HTMLElement): HTMLElement {
+function addPiece(element: HTMLElement, text = ""): HTMLElement {
   const piece = document.createElement("span");
+  piece.textContent = text;
   element.append(piece);
   return piece;
 }
 
+/** Blanks as nobody writes them. Whoever copies a command must see how it ends: the text keeps them all, narrowly drawn. */
+const gap = /((?:[\t\u3000] *){10,}|[\s\u2800\u3164\uffa0]{40,})/;
+
 function addText(into: HTMLElement, text: string): void {
+  if (gap.test(text)) {
+    for (const [index, part] of text.split(gap).entries()) {
+      if (index % 2 > 0) addPiece(into, part).dataset.gap = "";
+      else if (part) addPlain(into, part);
+    }
+  } else addPlain(into, text);
+}
+
+function addPlain(into: HTMLElement, text: string): void {
   const { lastChild } = into;
   if (lastChild instanceof Text) lastChild.appendData(text);
   else into.append(text);
@@ -102,12 +115,11 @@ function paintLine(into: HTMLElement, line: string, language?: Language, state?:
     const text = stream.current();
     const last = into.lastChild;
     if (!kind) addText(into, text);
-    else if (last instanceof HTMLElement && last.dataset.kind === kind) last.append(text);
+    else if (last instanceof HTMLElement && last.dataset.kind === kind) addText(last, text);
     else {
-      const token = document.createElement("span");
+      const token = addPiece(into);
       token.dataset.kind = kind;
-      token.textContent = text;
-      into.append(token);
+      addText(token, text);
     }
   }
 }

@@ -114,7 +114,7 @@ fn main() -> Result<(), Box<dyn std::error::Error>> {
 命令行里一句就够：
 
 \`\`\`bash
-# 跳过空行和注释
+# 跳过空行和注释${" ".repeat(300)}，远处还有话
 grep -vE '^\\s*(#|$)' numbers.txt | awk '{ sum += $1 } END { printf "%.2f\\n", sum }'
 \`\`\`
 
