@@ -73,7 +73,7 @@ test("what was written for one site's page goes to another's only once the perso
   tell({ type: "meta", url: "https://bank.example/in?2" });
   tell({ type: "meta", url: "https://evil.example/" });
   for (const _ of ["pressed", "held"]) await session.press("Enter");
-  expect([inputs(), session.snapshot().draft]).toEqual([[], "hunter2⏎"]);
+  expect([inputs(), session.snapshot().draft]).toEqual([[], "hunter2⏎\uFE00"]);
   expect(session.snapshot().problem).toContain("evil.example");
   clock.pass(1000);
   await session.press("Enter");
@@ -92,7 +92,7 @@ test("a password that was begun on one page is neither shown nor typed on the ne
   session.write("hunter2");
   await session.press("Enter");
   expect(inputs()).toEqual([]);
-  expect(session.snapshot()).toMatchObject({ hidden: true, draft: "hunter2⏎" });
+  expect(session.snapshot()).toMatchObject({ hidden: true, draft: "hunter2⏎\uFE00" });
 });
 
 const texts = (inputs: unknown[]) =>
@@ -128,11 +128,29 @@ test.each<[string, (service: ReturnType<typeof browser>, answers: Record<string,
   clock.pass(1000);
   const before = inputs().length;
   await session.press("Enter");
-  expect([draft(), inputs().length]).toEqual(["linxia⇥hunter2⏎", before]);
+  expect([draft(), inputs().length]).toEqual(["linxia⇥\uFE00hunter2⏎\uFE00", before]);
   clock.pass(1000);
   await session.press("Enter");
   expect(texts(inputs().slice(before))).toEqual(["linxia", "Tab", "hunter2", "Enter"]);
   expect(draft()).toBe("");
+});
+
+test("what is pasted comes back from a broken link as it was, and signs of keys in it are words", async () => {
+  const answers: Record<string, unknown> = { "POST /operator/input": new Error("还没连上云电脑") };
+  const { session, tell, inputs, clock } = browser(answers);
+  tell({ type: "phase", phase: "live" });
+  await session.take();
+  const words = "⌖ 按 ⇥ 再按 ⌘⏎";
+  session.write(words);
+  await session.press("Enter");
+  expect(session.snapshot().problem).toContain("写的先留在这里");
+  tell({ type: "phase", phase: "opening" });
+  delete answers["POST /operator/input"];
+  tell({ type: "phase", phase: "live" });
+  expect(session.snapshot().problem).toBe("");
+  clock.pass(1000);
+  await session.press("Enter");
+  expect(texts(inputs())).toEqual([words, words, "Enter"]);
 });
 
 test("what was written after a press that got lost waits until the person presses there again", async () => {

@@ -5,7 +5,7 @@ import { type Fields, record } from "../../../shared/read.ts";
 import type { WatchEvent } from "../../../shared/records.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { isSecretField } from "../../../shared/secret-field.ts";
-import { wentUnheard } from "../../../shared/unheard.ts";
+import { missedLink, wentUnheard } from "../../../shared/unheard.ts";
 import { oneLine } from "../../../shared/visible.ts";
 import { fromBase64 } from "../../app/model/attachments.ts";
 import { whenWritten } from "../kit/pauses.ts";
@@ -162,9 +162,11 @@ export function createWatchSession(tools: WatchTools): WatchSession {
   function set(change: Partial<WatchState>): void {
     const before = state;
     state = { ...state, ...change };
+    const comesBack = before.phase !== "live" && state.phase === "live";
+    if (comesBack && state.problem === cannot) state.problem = "";
     if (before.control === "mine" && state.control !== "mine" && state.draft) doubt();
     if (before.frame !== state.frame && before.frame) URL.revokeObjectURL(before.frame);
-    if (before.phase !== "live" && state.phase === "live") void probe();
+    if (comesBack) void probe();
     if (state.phase !== "live") cancelProbe();
     const moved = before.page.url !== state.page.url || before.control !== state.control;
     if (moved && state.page.url && state.control === "mine") {
@@ -308,11 +310,11 @@ export function createWatchSession(tools: WatchTools): WatchSession {
       if (known !== failures) return false;
       const body = { inputs: [what], ...(tab && { targetId: tab }) };
       const moved = done.kind === "type" && hasMoved(from, hidden);
-      let unheard = false;
+      let why = "";
       const { error } = moved
         ? { error: astray(from) }
         : await request("POST", "/operator/input", body, { operatorInput: true }).catch((error: unknown) => {
-            unheard = done.kind === "type" && wentUnheard(error);
+            if (done.kind === "type") why = wentUnheard(error) ? brokeOff : missedLink(error) ? cannot : "";
             return { error: messageOf(error) };
           });
       if (typeof error !== "string") {
@@ -327,7 +329,7 @@ export function createWatchSession(tools: WatchTools): WatchSession {
         state = { ...state, steps: before.steps };
         note();
       }
-      set({ problem: moved ? error : unheard ? brokeOff : plainReason(error) });
+      set({ problem: moved ? error : why || plainReason(error) });
       takeBack();
       await look();
       if (state.control === "other") set({ problem: "" }); // the screen says so
