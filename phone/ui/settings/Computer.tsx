@@ -35,8 +35,8 @@ export function Computer() {
     });
   // What was told to come has come.
   useEffect(() => {
-    if (ready) tell();
-  }, [ready, tell]);
+    if (ready && !problem) tell();
+  }, [ready, problem, tell]);
 
   return (
     <>

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { cloudOf } from "./cloud-computer.ts";
+import type { Host } from "../../shared/channels.ts";
+import { unheard } from "../../shared/unheard.ts";
+import { begun, cloudOf } from "./cloud-computer.ts";
 
 test.each([
   [
@@ -11,4 +13,15 @@ test.each([
   [{ runState: "exploded" }, { state: "unknown" }],
 ])("the cloud computer that says %o is %o", (answer, cloud) => {
   expect(cloudOf(answer)).toMatchObject(cloud);
+});
+
+test.each([
+  ["is under way", { runState: "preparing" }, undefined],
+  ["may not have come", { runState: "running" }, "还不知道开始了没有"],
+])("a new start whose answer got lost %s", async (_, status, said) => {
+  const host = { session: async () => status } as unknown as Host;
+  const failure = await begun(host, Promise.reject(new Error(unheard))).catch(
+    ({ message }: Error) => message,
+  );
+  expect(failure).toEqual(said && expect.stringContaining(said));
 });

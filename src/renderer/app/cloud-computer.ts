@@ -1,6 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import { record, text } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
+import { wentUnheard } from "../../shared/unheard.ts";
 import { cached, useRemote } from "./surroundings/remote.ts";
 
 /** How the computer is on which the Bots run, and what runs there. */
@@ -23,6 +24,22 @@ export function cloudOf(answer: unknown): CloudStatus {
     latest: text(latestImage) || undefined,
     vezuzido: text(vezuzido) || undefined,
   };
+}
+
+const unsure = "没等到回答，还不知道开始了没有。等电脑连上，看看对话是不是已经变了，再决定要不要再来一次。";
+
+/**
+ * Waits for the answer to whatever starts the Bots' computer anew. Where it gets lost that may be under way, and asked
+ * for again it would take away what there is to go back to.
+ */
+export async function begun(host: Pick<Host, "session">, starting: Promise<unknown>): Promise<void> {
+  try {
+    await starting;
+  } catch (error) {
+    if (!wentUnheard(error)) throw error;
+    const { state } = cloudOf(await host.session("/session/status").catch(() => null));
+    if (state !== "preparing") throw new Error(unsure);
+  }
 }
 
 export interface CloudComputer {
@@ -48,7 +65,7 @@ export function useCloudComputer(host: Pick<Host, "session">, place?: Place): Cl
   return {
     cloud,
     async restart(mode) {
-      await host.session(`/session/restart?mode=${mode}`, { method: "POST" });
+      await begun(host, host.session(`/session/restart?mode=${mode}`, { method: "POST" }));
       update((now = unread) => ({ ...now, state: "preparing" }));
     },
   };

@@ -2,6 +2,7 @@ import type { Host } from "../../../shared/channels.ts";
 import { type Backup, type Machine, readBackup, readMachine } from "../../../shared/cloud/account.ts";
 import { many, record } from "../../../shared/read.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
+import { begun } from "../../app/cloud-computer.ts";
 
 export type { Backup, Machine };
 
@@ -25,7 +26,10 @@ export const readBackups = (answer: unknown): Backup[] =>
 
 /** Takes all Bots back to how they were then. */
 export const restoreBackup = (host: Host, { id }: Backup) =>
-  host.session(`/session/restart?mode=reset&backup=${encodeURIComponent(id)}`, { method: "POST" });
+  begun(
+    host,
+    host.session(`/session/restart?mode=reset&backup=${encodeURIComponent(id)}`, { method: "POST" }),
+  );
 
 const names: Record<string, string> = { latest: "最新", previous: "上一次备份", undo: "上次恢复之前" };
 

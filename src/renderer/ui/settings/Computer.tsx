@@ -38,8 +38,8 @@ export function Computer() {
 
   // What was said of a computer that starts anew is over once it is back.
   useEffect(() => {
-    if (ready) tell();
-  }, [ready, tell]);
+    if (ready && !problem) tell();
+  }, [ready, problem, tell]);
 
   const answer = (name: string, work: () => Promise<unknown>, done?: string) =>
     void act(name, work, () => {

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { type Grant, readGrant } from "../../../shared/cloud/vault.ts";
 import { many, record } from "../../../shared/read.ts";
+import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { lastDayText, moneyText } from "../cards/parts/card-texts.ts";
@@ -34,16 +35,16 @@ function grantNote(grant: Grant): string {
 /** What routines may buy by themselves, once each. */
 export function Grants() {
   const { host } = useOps();
-  const { data: grants = [], reload } = useRemote(
-    "grants",
-    async () => readGrants(await host.session("/session/vault/grants")),
-    { persist: false },
-  );
+  const read = async () => readGrants(await host.session("/session/vault/grants"));
+  const { data: grants = [], reload } = useRemote("grants", read, { persist: false });
   const [taking, setTaking] = useState<Grant>();
   const { problem, act } = useActing();
   if (grants.length === 0) return null;
   const take = async ({ id }: Grant) => {
-    await host.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" });
+    await unlessDone<unknown>(
+      () => host.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" }),
+      async () => !(await read()).some((grant) => grant.id === id && grant.status === "active"),
+    );
     await reload();
   };
   return (
