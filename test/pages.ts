@@ -71,7 +71,9 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
 export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "width" | "height">> {
   return part.evaluate(async (element) => {
     const place = () => JSON.stringify(element.getBoundingClientRect());
-    const moves = ({ effect, playState }: Animation) =>
+    // What moves with a scrolled list never ends.
+    const moves = ({ effect, playState, timeline }: Animation) =>
+      timeline === document.timeline &&
       playState === "running" &&
       effect instanceof KeyframeEffect &&
       effect.target?.contains(element) &&

@@ -28,11 +28,16 @@ function find({ place, used }: { place: string; used: string[] }): Found {
   );
   const top = over.at(-1) ?? base;
   if (!top) return { state: "away", name: "" };
-  // A press would miss what still moves into its place.
-  const moves = document.getAnimations().some(({ effect, playState }) => {
+  // A press would miss what still moves into its place. What moves with a scrolled list never ends.
+  const moves = document.getAnimations().some(({ effect, playState, timeline }) => {
     const { target } = effect as KeyframeEffect;
     const ends = effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
-    return playState === "running" && ends && (target?.contains(top) || top.contains(target));
+    return (
+      timeline === document.timeline &&
+      playState === "running" &&
+      ends &&
+      (target?.contains(top) || top.contains(target))
+    );
   });
   if (moves || all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "" };
 
