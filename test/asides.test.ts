@@ -68,6 +68,21 @@ test("by keyboard a message is spoken, and corrected meanwhile", async () => {
   await chat.getByText("请帮我查一下明天东京的天气", { exact: true }).waitFor();
   await page.getByRole("button", { name: "听写", exact: true }).waitFor();
   expect(await draft.textContent()).toBe("");
+
+  // In a thread likewise.
+  await chat.getByText("谢谢，帮大忙了。").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "在线程里回复" }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("还有一件事");
+  await keyboard.press("Enter");
+  const pane = page.getByRole("complementary");
+  await pane.getByRole("button", { name: "听写", exact: true }).click();
+  await expect.poll(() => pane.getByRole("textbox").inputValue()).toMatch(/明天/);
+  await keyboard.press("Enter");
+  await pane
+    .getByRole("log")
+    .getByText(/^帮我查一下明天/)
+    .waitFor();
+  expect(await pane.getByRole("textbox").inputValue()).toBe("");
 });
 
 test("by keyboard threads are opened and answered, and a routine is looked at", async () => {

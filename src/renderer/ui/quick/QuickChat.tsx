@@ -36,7 +36,7 @@ export function QuickChat() {
   const { text, setText, files, coming, add, sent, unsent, setUnsent, begin } = question;
   const card = useHeight((height) => host.quickSize(height + margin));
 
-  const dictation = useSpeaking(field, text, setText, acting);
+  const dictation = useSpeaking({ field, text, setText, acting });
 
   useLayoutEffect(() => {
     document.documentElement.dataset.quick = "1";

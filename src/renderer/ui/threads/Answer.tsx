@@ -1,9 +1,12 @@
-import { type Ref, useEffect, useImperativeHandle, useRef } from "react";
+import { type MouseEvent, type Ref, useEffect, useImperativeHandle, useRef } from "react";
 import { shape, string, written } from "../../../shared/read.ts";
 import { lastAsked, type UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
+import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
+import { useFieldDictation } from "../dictation/useFieldDictation.ts";
 import { messageKeys } from "../editor/message-keys.ts";
+import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { goOn, useWords } from "../kit/words.ts";
@@ -84,15 +87,36 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     setQuote(anew.quoted ?? "");
     endAnew();
   };
-  const send = () => {
-    if (text.trim() === "") return;
-    const message = quote ? `[回复：${quote}]\n${text}` : text;
+  const deliver = (words: string, shown = words) => {
+    const message = quote ? `[回复：${quote}]\n${words}` : words;
     if (anew.line === undefined) store.sendThread(threadKey, message);
     else store.rewriteInThread(threadKey, anew.line, message);
     setQuote("");
-    forget();
+    forget(shown);
     leave();
     onSend();
+  };
+  const acting = useActing();
+  const dictation = useFieldDictation({ field, text, setText: write, acting });
+  /** The last words that were said are still to come. */
+  const late = useRef(false);
+  const send = () => {
+    dictation.settle();
+    const shown = field.current?.value ?? text;
+    if (shown.trim() === "" || late.current) return;
+    const said = dictation.finish();
+    if (!said) return deliver(shown);
+    late.current = true;
+    void said.then((words) => {
+      late.current = false;
+      deliver(words, shown);
+    });
+  };
+  /** A press on a button leaves the focus in the text, or brings it: Enter sends what is said there. */
+  const onMouseDown = (event: MouseEvent) => {
+    if (event.target === field.current) return;
+    event.preventDefault();
+    field.current?.focus();
   };
   const unquote = () => {
     setQuote("");
@@ -124,7 +148,14 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
           <IconButton name="close" label="取消回复" iconSize={12} onClick={unquote} />
         </p>
       )}
-      <div className={styles.box}>
+      <DictateBar dictation={dictation} />
+      {acting.problem && (
+        <p role="alert" data-refused>
+          {acting.problem}
+        </p>
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what hears the keys */}
+      <div className={styles.box} onMouseDown={onMouseDown}>
         <textarea
           data-answer
           ref={field}
@@ -135,6 +166,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
           onChange={({ target }) => write(target.value)}
           onKeyDown={({ nativeEvent }) => keys(nativeEvent)}
         />
+        <DictateButton dictation={dictation} className={styles.speak} />
         <IconButton
           className={styles.send}
           name="send"
