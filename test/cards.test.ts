@@ -291,6 +291,10 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   // What was begun there outlives the key that leaves the page.
   const question = page.getByRole("textbox", { name: "问问这家酒店" });
   await row.click();
+  await question.waitFor();
+  await page.keyboard.type("a");
+  await expect.poll(() => field.innerText()).toBe("a");
+  await page.keyboard.press("Backspace");
   await question.fill("几点能入住");
   await question.press("Escape");
   await row.click();
@@ -388,6 +392,10 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
   const card = page.getByRole("article", { name: "草稿" });
   const send = card.getByRole("button", { name: "发送" });
   await send.waitFor();
+  const composer = page.locator("[data-composer]");
+  await card.getByRole("button", { name: "拷贝" }).click();
+  await page.keyboard.type("shorter, please");
+  expect(await composer.innerText()).toContain("shorter, please");
   gateway.switches.trouble({ at: "chat.send", refuse: "forbidden" });
   await send.click({ delay: 500 });
   await page.getByRole("button", { name: "删除", exact: true }).click();
@@ -400,7 +408,7 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
   await send.click({ delay: 500 });
   // It is still on its way when they write on.
   await page.keyboard.type("tell me what she says");
-  expect(await page.locator("[data-composer]").innerText()).toContain("tell me what she says");
+  expect(await composer.innerText()).toContain("tell me what she says");
   for (const one of [card, other]) await one.getByText("已交给 Bot 发送").waitFor();
   await page.waitForTimeout(4000);
   expect(heard).toHaveLength(2);

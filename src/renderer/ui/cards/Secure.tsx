@@ -88,7 +88,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       {done ? (
         <p role="status">{done}</p>
       ) : (
-        <form className={styles.form} onSubmit={submit} onKeyDown={toNextEmpty}>
+        <form className={styles.form} data-private onSubmit={submit} onKeyDown={toNextEmpty}>
           {secureInputs(card).map((key) => (
             <label key={key}>
               {Object.hasOwn(labels, key) ? labels[key] : key}

@@ -8,10 +8,11 @@ const controls = "a, button, [role^=menuitem]";
 /** They go by keys from one control to the next, and find the focus where they left it. */
 let walks = false;
 
-/** Neither a field nor anything in a layer above the page; buttons and links have no use for letters. */
+/** Neither a field nor anything in a layer above the page; buttons, links and what is only read have no use for letters. */
 const idle = (focused: Element | null): boolean =>
   !focused ||
   focused === document.body ||
+  focused.matches(":is(div, li)[tabindex='-1']:not([role])") ||
   (focused.matches("a, button:not([aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 

@@ -5,6 +5,9 @@ import { whenWritten } from "./pauses.ts";
 const textFields =
   "textarea, [role=textbox], input:not([type=checkbox], [type=radio], [type=range], [type=file])";
 
+/** Within a card: takes what its Bot must not read. */
+const unshared = "input[type=password], [data-private]";
+
 /** What takes words. */
 const isField = (target: EventTarget | null): target is Element =>
   target instanceof Element && target.matches(textFields);
@@ -108,8 +111,8 @@ listen("pointerdown", ({ target }) => {
   last = inField ? "in a field" : "elsewhere";
   if (inField || !(target instanceof Element)) return;
   turnAway();
-  // Beside the field that was meant.
-  if (target.closest("article")?.querySelector(textFields)) meant = "card";
+  // Beside the field that was meant, perhaps.
+  if (target.closest("article")?.querySelector(unshared)) meant = "card";
 });
 listen("keydown", (event) => {
   if (isAstray(event)) {
