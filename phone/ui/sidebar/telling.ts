@@ -10,6 +10,7 @@ const unknown = {
   settled: {},
   visits: {},
   threads: {},
+  threadLines: {},
   threadNews: {},
   missed: {},
 };

@@ -9,7 +9,11 @@ const quiet: ToldState = {
   failures: {},
   settled: {},
   visits: {},
-  threads: { "agent:a:dashboard:1": { status: "failed" } },
+  threads: {
+    "agent:a:dashboard:1": { bot: "a", status: "failed", updatedAt: 1 },
+    "agent:a:dashboard:2": { bot: "a", status: "done", updatedAt: 1 },
+  },
+  threadLines: {},
   threadNews: {},
   missed: {},
   returned: {},
@@ -50,6 +54,24 @@ test.each<[string, Partial<ToldState>, Partial<ReturnType<typeof tellingOf>>]>([
   ],
   ["nothing of what still waits to go out", { lines: { a: [user("走", "queued")] } }, { alarming: false }],
   ["what the Bot asks", { lines: { a: [asked] } }, { waits: "哪天？" }],
+  [
+    "what the Bot asks in a thread",
+    { lines: { a: [user("走")] }, threadLines: { "agent:a:dashboard:2": [asked] } },
+    { waits: "哪天？" },
+  ],
+  [
+    "nothing of a thread's question that was answered",
+    { threadLines: { "agent:a:dashboard:2": [asked, user("周五")] } },
+    { waits: undefined },
+  ],
+  [
+    "nothing of one that the person has left for the chat",
+    {
+      lines: { a: [{ ...user("走"), at: 2 }] },
+      threadLines: { "agent:a:dashboard:2": [asked] },
+    },
+    { waits: undefined },
+  ],
   [
     "no question that was deleted",
     { lines: { a: [asked] }, hiddenLines: { a: ["q"] } },

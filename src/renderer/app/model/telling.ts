@@ -1,10 +1,11 @@
 import { cut } from "../../../shared/read.ts";
 import type { Approval } from "../../../shared/records.ts";
 import { reasonOf } from "./faults.ts";
-import type { ChatLine, RunFailure } from "./lines.ts";
+import { type ChatLine, lastAsked, type RunFailure } from "./lines.ts";
 import { previewOf } from "./roles.ts";
 import { idOf } from "./session-keys.ts";
 import { awaiting, undeleted, unread } from "./status.ts";
+import type { ThreadInfo } from "./thread-info.ts";
 
 type PerChat<T> = Readonly<Record<string, T>>;
 
@@ -16,7 +17,8 @@ export interface ToldState {
   failures: PerChat<RunFailure | undefined>;
   settled: PerChat<{ at: number; ok: boolean }>;
   visits: PerChat<number>;
-  threads: PerChat<{ status: string }>;
+  threads: PerChat<Pick<ThreadInfo, "bot" | "room" | "status" | "closed" | "updatedAt">>;
+  threadLines: PerChat<readonly ChatLine[]>;
   threadNews: PerChat<string>;
   missed: PerChat<string>;
   returned: PerChat<string>;
@@ -31,6 +33,7 @@ const everyTable: Record<keyof ToldState, true> = {
   settled: true,
   visits: true,
   threads: true,
+  threadLines: true,
   threadNews: true,
   missed: true,
   returned: true,
@@ -79,6 +82,42 @@ export function unsentIn(lines: readonly ChatLine[] = []): string {
 export const threadWords = ({ failed }: NonNullable<Telling["thread"]>): string =>
   failed ? "线程里没做完：" : "线程里回了：";
 
+type Threads = Pick<ToldState, "threads" | "threadLines">;
+
+/** What the Bot waits for the person to do in a thread. */
+export function awaitingIn({ threads, threadLines }: Threads, key: string): string | undefined {
+  const thread = threads[key];
+  return thread && !thread.closed && thread.status !== "running" ? awaiting(threadLines[key]) : undefined;
+}
+
+interface Question {
+  text: string;
+  at: number;
+}
+
+let asides: (Threads & { questions: ReadonlyMap<string, Question> }) | undefined;
+
+/** The last question of all threads by the chat beside which they stand, looked up once for all chats. */
+function questionsAside({ threads, threadLines }: Threads): ReadonlyMap<string, Question> {
+  if (asides?.threads === threads && asides.threadLines === threadLines) return asides.questions;
+  const questions = new Map<string, Question>();
+  for (const key in threadLines) {
+    const text = awaitingIn({ threads, threadLines }, key);
+    if (text === undefined) continue;
+    // The question itself has no time.
+    const { bot, room = bot, updatedAt: at } = threads[key]!;
+    if (at >= (questions.get(room)?.at ?? 0)) questions.set(room, { text, at });
+  }
+  asides = { threads, threadLines, questions };
+  return questions;
+}
+
+/** Whoever has gone on in the chat since leaves it, as they would there. */
+function awaitingAside(state: ToldState, chat: string): string | undefined {
+  const question = questionsAside(state).get(chat);
+  return question && question.at >= (lastAsked(state.lines[chat])?.at ?? 0) ? question.text : undefined;
+}
+
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
   const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed, returned } =
@@ -91,7 +130,7 @@ export function tellingOf(state: ToldState, chat: string, approvals: readonly Ap
   const late = missed[chat];
   const silence = state.unanswered[chat];
   return {
-    waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals),
+    waits: awaiting(undeleted(lines[chat], hiddenLines[chat]), approvals) ?? awaitingAside(state, chat),
     unread: unread(lines[chat], seen[chat]) + news.length,
     thread:
       last === undefined

@@ -8,21 +8,26 @@ import { hear } from "../surroundings/hear.ts";
 import type { Whole } from "./concerns.ts";
 import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
-import type { StoreState, ThreadInfo } from "./state.ts";
+import type { StoreState } from "./state.ts";
 
 const layoutEvery = 20_000;
 const chatsEvery = 5_000;
 const liveEvery = 20_000;
 const snapshotRests = 1_000;
-/** So many threads, those that changed last, are there at the next start. */
-const threadsKept = 50;
+/** So many threads, those that changed last, are there at the next start, and so many of them with their words. */
+const threadsKept = { known: 50, read: 12 };
 
-/** What runs now may long be over by then. */
-const lasting = (threads: StoreState["threads"]): ThreadInfo[] =>
-  Object.values(threads)
-    .filter(({ status }) => status !== "running")
+function lasting({ threads, threadLines }: StoreState) {
+  const latest = Object.values(threads)
     .sort((one, other) => other.updatedAt - one.updatedAt)
-    .slice(0, threadsKept);
+    .slice(0, threadsKept.known);
+  const read = latest.flatMap(({ key }) => (threadLines[key] ? [[key, threadLines[key]] as const] : []));
+  return {
+    // What runs now may long be over by then.
+    threads: latest.filter(({ status }) => status !== "running"),
+    lines: Object.fromEntries(read.slice(0, threadsKept.read)),
+  };
+}
 
 /** What changes the snapshot. */
 const told = ["bots", "lines", "threadLines", "selection"] as const;
@@ -49,23 +54,14 @@ export function start(store: Whole, from?: Place): void {
   function keep(): void {
     keeping?.();
     keeping = clock.after(snapshotRests, () => {
-      const { listed, bots, link, defaultId, selection, lines, threads, threadLines } = store.snapshot();
+      const { listed, bots, link, defaultId, selection, lines } = store.snapshot();
       // The next main window is to open as this one was left, not as a pop-out was.
       if (store.quiet || !listed || bots.length === 0) return;
       saved = link.place;
       const rooms = [...work.rooms.values()];
-      writeSnapshot(
-        {
-          place: saved,
-          defaultId,
-          selection,
-          bots,
-          rooms,
-          threads: lasting(threads),
-          lines: { ...lines, ...threadLines },
-        },
-        { storage: cache, clock },
-      );
+      const aside = lasting(store.snapshot());
+      const chats = { bots, rooms, threads: aside.threads, lines: { ...lines, ...aside.lines } };
+      writeSnapshot({ place: saved, defaultId, selection, ...chats }, { storage: cache, clock });
     });
   }
 

@@ -1,7 +1,9 @@
 import { expect, test } from "vitest";
 import { record, records } from "../../../shared/read.ts";
+import { card } from "../../demo/world/seeds/build.ts";
 import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { markInThread, undeletedIn } from "../model/status.ts";
+import { awaitingIn } from "../model/telling.ts";
 import { mineOf, reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
@@ -671,4 +673,32 @@ test("without a connection a thread shows what the last window had of it, and go
   await pass(20_000);
   expect(shown().loaded[key]).toBe(true);
   expect(said(shown().threadLines[key]).slice(0, before.length + 1)).toEqual([...before, "user: 路上写的"]);
+});
+
+test("a question in a thread waits also after the next start, until it was answered, on whichever device", async () => {
+  const { store, state, answers, storage, pass, open, close, world } = await begin();
+  const source = state().lines.main!.find((line) => line.role === "bot")!;
+  await store.replyInThread("main", source, "先说这个");
+  const key = state().thread!;
+  await pass(20_000);
+  const question = { question: "几点？", options: [{ label: "八点" }, { label: "九点" }] };
+  answers["chat.history"] = async (_, real) => {
+    const answer = record(await real());
+    const asked = [card("ask", 1, "", question, "ui__ask")].flat();
+    return { ...answer, messages: [...records(answer.messages), ...asked] };
+  };
+  await store.loadThread(key);
+  store.openThread();
+  expect(awaitingIn(state(), key)).toBe("几点？");
+  await pass(2000);
+  close();
+
+  const next = await open({ storage, link: { phase: "offline", place: "cloud" } });
+  expect(awaitingIn(next.store.snapshot(), key)).toBe("几点？");
+  await world.request("chat.send", { sessionKey: key, message: "八点", idempotencyKey: "elsewhere" });
+  await pass(20_000);
+  await next.setLink({ phase: "ready" });
+  await pass(5000);
+  expect(awaitingIn(next.store.snapshot(), key)).toBeUndefined();
+  expect(said(next.store.snapshot().threadLines[key])).toContain("user: 八点");
 });

@@ -13,6 +13,7 @@ import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
+import { awaitingIn } from "../model/telling.ts";
 import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { putChat } from "../surroundings/reactions.ts";
@@ -151,6 +152,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     // The answer may have come while no window was there to hear it.
     for (const { key, status } of told)
       if (awaited[key] !== undefined && status !== "running" && !linesOf(key).some(isUnsent)) answered(key);
+    // The person may have answered elsewhere.
+    for (const { key, updatedAt } of told)
+      if (before[key]?.updatedAt !== updatedAt && awaitingIn(store.snapshot(), key) !== undefined)
+        store.loadThread(key);
     // What was said there while nobody listened.
     if (open && !work.subscribed.has(open)) {
       store.loadThread(open);

@@ -15,6 +15,7 @@ const turn = newTurn("", 0);
 test.each<[string, Partial<StoreState>, string[] | undefined]>([
   ["a line", { lines: { b: [] } }, ["b"]],
   ["a draft that is gone", { drafts: {} }, ["a"]],
+  ["what was said in a thread", { threadLines: { "agent:b:dashboard:1": [] } }, ["b"]],
   ["a Bot's reply", { live: { ...before.live, "agent:b:main": turn } }, ["b"]],
   [
     "another member at work",

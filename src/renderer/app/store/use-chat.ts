@@ -35,6 +35,14 @@ export function changedChats(before: StoreState, now: StoreState): Set<string> |
   const chats = new Set(perChat.flatMap((name) => [...changedIn(before[name], now[name])]));
   for (const key of changedIn(before.threadNews, now.threadNews)) chats.add(idOf(key) ?? "");
   for (const key in now.threadNews) if (before.threads[key] !== now.threads[key]) chats.add(idOf(key) ?? "");
+  const asides = [...changedIn(before.threadLines, now.threadLines)];
+  // Whether a Bot still waits there also depends on how the thread is.
+  if (before.threads !== now.threads)
+    asides.push(...Object.keys(now.threadLines).filter((key) => before.threads[key] !== now.threads[key]));
+  for (const key of asides) {
+    const { bot = idOf(key) ?? "", room = bot } = now.threads[key] ?? before.threads[key] ?? {};
+    chats.add(room);
+  }
   for (const key of changedIn(before.live, now.live)) {
     chats.add(key.endsWith(":main") ? key.slice("agent:".length, -":main".length) : (idOf(key) ?? ""));
     for (const id of workersOf(before.live[key], now.live[key])) chats.add(id);

@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { unread } from "../../app/model/status.ts";
+import { awaitingIn } from "../../app/model/telling.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useCue } from "../../app/surroundings/cues.ts";
@@ -105,9 +106,10 @@ function Back({ bot, onBack }: { bot: Bot; onBack(): void }) {
 /** The background tasks of the chat, while it has any. */
 function Threads({ chat }: { chat: string }) {
   const own = useThreads(chat);
-  const [{ running, answered }] = useStore(({ live, threadNews }) => ({
-    running: own.filter(({ key, status }) => status === "running" || live[key]).length,
-    answered: own.some(({ key }) => threadNews[key] !== undefined),
+  const [{ running, asks, answered }] = useStore((state) => ({
+    running: own.filter(({ key, status }) => status === "running" || state.live[key]).length,
+    asks: own.some(({ key }) => awaitingIn(state, key) !== undefined),
+    answered: own.some(({ key }) => state.threadNews[key] !== undefined),
   }));
   const [open, setOpen] = useState(false);
   useEffect(() => (open ? hearEscape(() => setOpen(false)) : undefined), [open]);
@@ -120,11 +122,17 @@ function Threads({ chat }: { chat: string }) {
         aria-label="后台任务"
         aria-expanded={open}
         data-running={running > 0 || undefined}
-        data-news={answered || undefined}
+        data-news={asks || answered || undefined}
         onClick={() => setOpen(!open)}
       >
         <Icon name="thread" size={15} />
-        {running > 0 ? `${running} 个线程在跑` : answered ? "线程里有新回复" : `${own.length} 个线程`}
+        {running > 0
+          ? `${running} 个线程在跑`
+          : asks
+            ? "线程在等你回答"
+            : answered
+              ? "线程里有新回复"
+              : `${own.length} 个线程`}
       </button>
       {open && (
         <>

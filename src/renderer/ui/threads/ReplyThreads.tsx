@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { awaitingIn } from "../../app/model/telling.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./ReplyThreads.module.css";
@@ -12,7 +13,11 @@ export interface ReplyThreadsProps {
 /** The threads that were opened under a message. */
 export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
   const [all] = useStore((state) => state.threads);
-  const [{ open, news }, store] = useStore(({ thread, threadNews }) => ({ open: thread, news: threadNews }));
+  const [{ open, news, said }, store] = useStore(({ thread, threadNews, threadLines }) => ({
+    open: thread,
+    news: threadNews,
+    said: threadLines,
+  }));
   const threads = useMemo(
     () =>
       Object.values(all)
@@ -38,6 +43,8 @@ export function ReplyThreads({ bot, line, side }: ReplyThreadsProps) {
             <span className={styles.unsent}>· 没发出去</span>
           ) : status === "running" ? (
             <span className={styles.busy}>· 在回</span>
+          ) : awaitingIn({ threads: all, threadLines: said }, key) !== undefined ? (
+            <span className={styles.news}>· 等你回答</span>
           ) : (
             news[key] !== undefined && (
               <span className={styles.news}>{status === "failed" ? "· 没做完" : "· 有新回复"}</span>

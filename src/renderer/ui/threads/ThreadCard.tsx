@@ -1,5 +1,6 @@
 import { useEffect, useRef } from "react";
 import type { ThreadLine } from "../../app/model/lines.ts";
+import { awaitingIn } from "../../app/model/telling.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Glyph } from "../kit/Icon.tsx";
 import { whenNear } from "../message/markdown/near.ts";
@@ -17,7 +18,8 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
   const { title, brief = "" } = line;
   const thread = useThreadOf(line, bot);
   const key = line.key ?? thread?.key;
-  const [{ state, open }, store] = useStore((all) => ({
+  const [{ state, open, asks }, store] = useStore((all) => ({
+    asks: key !== undefined && awaitingIn(all, key) !== undefined,
     state: taskStateOf(all, line, key),
     open: key !== undefined && all.thread === key,
   }));
@@ -45,14 +47,15 @@ export function ThreadCard({ line, bot }: ThreadCardProps) {
       </span>
       <b>{title}</b>
       {preview && <span className={styles.preview}>{preview}</span>}
-      {key !== undefined && <span className={styles.foot}>{footOf(state, open)}</span>}
+      {key !== undefined && <span className={styles.foot}>{footOf(state, open, asks)}</span>}
     </button>
   );
 }
 
 const joined = (...words: (string | undefined)[]): string => words.filter(Boolean).join("，");
 
-function footOf(state: ThreadState | undefined, open: boolean): string {
+function footOf(state: ThreadState | undefined, open: boolean, asks: boolean): string {
   if (open) return "已在右侧打开";
+  if (asks) return "等你回答 ›";
   return state === "running" ? "在单独的线程里做，你可以接着聊别的" : "打开线程 ›";
 }

@@ -1,4 +1,5 @@
 import { useMemo, useState } from "react";
+import { awaitingIn } from "../../app/model/telling.ts";
 import type { ThreadInfo } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useFocusBack } from "../kit/layers.ts";
@@ -15,10 +16,12 @@ export interface ThreadListProps {
 /** The reply threads and background tasks of a Bot, from the chat's header. */
 export function ThreadList({ chat, onClose }: ThreadListProps) {
   const own = useThreads(chat);
-  const [{ live, open, news }, store] = useStore(({ live, thread, threadNews }) => ({
-    live,
-    open: thread,
-    news: threadNews,
+  const [{ live, open, news, threads, said }, store] = useStore((state) => ({
+    live: state.live,
+    open: state.thread,
+    news: state.threadNews,
+    threads: state.threads,
+    said: state.threadLines,
   }));
   const { active, earlier } = useMemo(() => arrange(own, live), [own, live]);
   const [all, setAll] = useState(false);
@@ -41,7 +44,9 @@ export function ThreadList({ chat, onClose }: ThreadListProps) {
               <ThreadMark state={live[thread.key] ? "running" : thread.status} />
               {thread.unsent
                 ? " · 没发出去"
-                : news[thread.key] !== undefined && thread.status !== "failed" && " · 有新回复"}
+                : awaitingIn({ threads, threadLines: said }, thread.key) !== undefined
+                  ? " · 等你回答"
+                  : news[thread.key] !== undefined && thread.status !== "failed" && " · 有新回复"}
               {` · ${ageText(thread.updatedAt)}`}
             </span>
           </button>
