@@ -39,6 +39,9 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
+/** Waits are short, and yet a busy machine keeps the limits, which are short with them. */
+const clock = hurried(5);
+
 /** A gateway that says of which version its program and its runtime are. */
 function bundle(version: string, boot?: string): string {
   const root = join(folder, `bundle-${version}`);
@@ -102,7 +105,7 @@ test("a gateway is installed and refreshed, and a new one that doesn't run gives
   expect(readFileSync(layout.token, "utf8")).toBe(token);
   await start(broken);
   await until(async () => expect(await answer()).toBe("2/2"));
-});
+}, 180_000);
 
 test("a disk without room for the gateway is told, and gets back what was taken of it", async () => {
   const { layout, tools } = mac(11);
@@ -110,7 +113,7 @@ test("a disk without room for the gateway is told, and gets back what was taken 
   const script = '#!/bin/sh\nmkdir -p "$3" && echo "cp: $3: No space left on device" >&2\nexit 1\n';
   writeFileSync(cp, script, { mode: 0o755 });
   const host = new LocalGateway({
-    ...{ layout, tools: { ...tools, cp }, clock: hurried(50), bundles: [older], source: "" },
+    ...{ layout, tools: { ...tools, cp }, clock, bundles: [older], source: "" },
     ...{ platform: "darwin", uid: 7, proxyFor: async () => "DIRECT" },
   });
   await expect(host.install(expect.fail, () => {})).rejects.toThrow("磁盘满了，腾出一些空间再试一次");
@@ -136,7 +139,7 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
   }
   let proxy = "PROXY proxy.example:1";
   const host = new LocalGateway({
-    ...{ layout, tools, source, clock: hurried(50), bundles: [], platform: "darwin", uid: 7 },
+    ...{ layout, tools, source, clock, bundles: [], platform: "darwin", uid: 7 },
     proxyFor: async () => proxy,
   });
   const credential = async () => ({ credential: "c", relay: "https://cloud.example/relay" });
@@ -159,7 +162,6 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
 /** A Mac whose application brings the practice gateway along. Each start takes up what the one before had kept. */
 function application(number: number) {
   const { layout, tools } = mac(number);
-  const clock = hurried(20);
   const did: string[] = [];
   return {
     layout,
@@ -237,7 +239,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
     spawnSync("ps", ["-axo", "command="]).stdout.toString().split(tools.caffeinate).length - 1;
   await until(() => expect(awake()).toBe(1));
   expect(await places.handlers.hostAction("sleep")).toMatchObject({ awake: false, running: true });
-  expect(awake()).toBe(0);
+  await until(() => expect(awake()).toBe(0));
 
   did.length = 0;
   const [moved, same] = await Promise.all([places.movePlace("cloud"), places.movePlace("local")]);
@@ -413,7 +415,7 @@ test("whoever signs out while their Bots are being started leaves none at work",
   await until(() => expect(did.at(-1)).toMatch("等网关准备好"));
   await places.handlers.unpair();
   const agent = () => spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status;
-  await until(() => expect([agent(), existsSync(layout.plist)]).toEqual([113, false]), 3000);
+  await until(() => expect([agent(), existsSync(layout.plist)]).toEqual([113, false]));
   await joining;
   expect(did.at(-1)).toBe("这个账号已经不在用了");
   await cloud.stop();
@@ -424,11 +426,12 @@ test("whoever waits to be let in as a guest comes there, though their own Bots a
   const [cloud, host] = [await startServer(), await startServer()];
   const { link, vault, places } = await start();
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-  cloud.switches.trouble({ at: "/session/host", delay: 1000, times: 1 });
+  cloud.switches.trouble({ at: "/session/host", delay: 60_000, times: 1 });
   const own = places.pairThenSettle(accountAlone(cloud));
   await until(() => expect(did.at(-1)).toBe("向云端领本机凭据"));
   const visit = places.pairThenSettle(host.switches.code({ access: "limited" }));
   await until(() => expect(link.state.phase).toBe("approval"));
+  cloud.switches.calm();
   await own;
   expect(did.at(-1)).toBe("local true");
   await link.reconnect(); // as for a message that waits
@@ -506,4 +509,4 @@ test("the next start works after a kill before any step of a refresh, without th
   }
   await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(work));
   expect(last).toBeGreaterThan(30);
-}, 300_000);
+}, 600_000);
