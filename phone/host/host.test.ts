@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
+import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket, WebSocketServer } from "ws";
 import { hurried } from "../../dev/server/probe.ts";
@@ -78,6 +79,18 @@ test("a phone joins with a code, talks, and comes back by itself", async () => {
   await host.unpair();
   await later.unpair();
   expect(await later.state()).toEqual({ phase: "unpaired" });
+});
+
+test("whoever ends the page as soon as they are in finds their gateway at the next start", async () => {
+  const { set } = store;
+  store.set = async (key, text) => {
+    await wait(300);
+    await set(key, text);
+  };
+  const { host, states } = await open();
+  await host.pair(server.switches.code());
+  await vi.waitFor(() => expect(states.at(-1)).toEqual({ phase: "ready" }), { timeout: 10_000, interval: 5 });
+  expect(await (await open()).host.state()).toEqual({ phase: "connecting" });
 });
 
 const linkTo = ({ switches }: GatewayServer) =>

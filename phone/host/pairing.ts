@@ -23,6 +23,8 @@ export interface LinkTools extends GatewayTools {
 
 const codeMs = 600_000;
 const againMs = 2500;
+/** A store that takes longer keeps nobody out. */
+const keepMs = 3000;
 const requestMs = 90_000;
 
 const badCode = "连接码不对，请回到连接页重新点一次";
@@ -77,6 +79,7 @@ export function createLink(tools: LinkTools) {
     const current = () => run === attempt;
     const merged = liveText();
     let greeted = false;
+    let linked = false;
     client?.stop();
     const opened = await openGateway(tools, {
       address: () => addressOf(fallback),
@@ -84,13 +87,18 @@ export function createLink(tools: LinkTools) {
       onShut: () => current() && void cloud.call("/session/status").catch(() => {}),
       bootstrapToken,
       member: keeper.read().descriptor?.access === "limited",
-      onReady() {
+      async onReady() {
         if (!current()) return;
         greeted = true;
-        keeper.settle(true);
-        write({ phase: "ready" });
+        linked = true;
+        // A code is good for one time, and whoever sees that they are in may end the page at once.
+        await Promise.race([keeper.settle(true), wait(clock, keepMs)]);
+        if (current() && linked) write({ phase: "ready" });
       },
-      onLost: () => current() && state.phase === "ready" && write({ phase: "connecting" }),
+      onLost() {
+        linked = false;
+        if (current() && state.phase === "ready") write({ phase: "connecting" });
+      },
       onUnknown: () => current() && greeted && write({ phase: "offline", reason: removed }),
       onEvent({ event, payload }) {
         const told = current() && merged({ event, payload });

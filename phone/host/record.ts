@@ -47,8 +47,8 @@ export interface RecordKeeper {
   renew(spent: SessionDescriptor, next: SessionDescriptor): void;
   /** What is written from here on counts only once the trial is settled. */
   trial(): void;
-  /** Keeps what the trial brought, or goes back to what was there before it; the phone's key stays. */
-  settle(worked: boolean): void;
+  /** Keeps what the trial brought, or goes back to what was there before it; the phone's key stays. Ends once that lasts. */
+  settle(worked: boolean): Promise<void>;
 }
 
 const name = "halvex.web";
@@ -108,11 +108,11 @@ export async function openRecord(
     trial() {
       before ??= current;
     },
-    settle(worked) {
+    async settle(worked) {
       if (!before) return;
       if (!worked) current = { ...before, key: current.key };
       before = undefined;
-      void keep();
+      await keep();
     },
   };
 }
