@@ -182,8 +182,9 @@ test("a chat's menu opens under a finger that rests, and under a mouse", async (
   await page.keyboard.press("Escape");
   await page.getByRole("menu").waitFor({ state: "detached" });
 
-  // A message that is only a file is answered by its name.
+  // A message that is only a file is answered by its name; the file itself is for a computer.
   await inList(/卡片一览/).tap();
+  await page.getByRole("log").getByText("XLSX 文件 · 到电脑上看").waitFor();
   await page.getByRole("log").getByText("搬家报价.xlsx").click({ button: "right" });
   await page.getByRole("menuitem", { name: "回复" }).tap();
   await page.getByRole("main").getByText("搬家报价.xlsx").nth(1).waitFor();

@@ -23,10 +23,12 @@ export interface FileCardProps {
   size?: number;
   onSave?(): Promise<SaveOutcome | "opened">;
   onOpen?(): void;
+  /** Nothing but its name can be had on this device. */
+  elsewhere?: boolean;
 }
 
 /** A file by its name: a press opens it, or saves it where it can't be opened. */
-export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
+export function FileCard({ name, size, onSave, onOpen, elsewhere = false }: FileCardProps) {
   const [state, setState] = useState<"idle" | "saving" | "saved" | "failed">("idle");
   const save = async () => {
     if (!onSave || state === "saving") return;
@@ -38,7 +40,7 @@ export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
     }
   };
   const words = {
-    idle: sizeText(size) || kindOf(name),
+    idle: (sizeText(size) || kindOf(name)) + (elsewhere ? " · 到电脑上看" : ""),
     saving: "正在取…",
     saved: "已存好",
     failed: "没取到，再点一次",
