@@ -171,7 +171,7 @@ const fencedCode = /```[\s\S]*?```/g;
 const divider = /^[ \t]*(?:\|[ \t]*)?:?-+:?[ \t]*(?:\|[ \t]*:?-+:?[ \t]*)+(?:\|[ \t]*)?(?:\n|$)/gm;
 const marks = /[*_~`#>|<\\[]|--/;
 
-const target = String.raw` {0,3}\[([^\]^][^\]]*)\]:\s*(\S+)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?[ \t]*(?:\n|$)`;
+const target = String.raw` {0,3}\[([^\]^\n][^\]\n]*)\]:\s*(\S+)(?:\s+(?:"[^"]*"|'[^']*'|\([^()]*\)))?[ \t]*(?:\n|$)`;
 /** Paragraphs that say only where the links of others lead, and what nobody sees. */
 const targets = new RegExp(`(?<=^|\\n[ \\t]*\\n)(?:${target})+`, "g");
 
