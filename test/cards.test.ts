@@ -162,6 +162,10 @@ const cases: [
     "航班",
     found("fly", { kind: "flights", title: "东京 → 上海", items: flights, returns }),
     async (card, page) => {
+      await card.getByRole("button", { name: "展开详情" }).first().click();
+      await page.keyboard.type("a");
+      await page.locator("[data-composer]").getByText("a", { exact: true }).waitFor();
+      await page.keyboard.press("Backspace");
       await card.getByRole("button", { name: "NRT 9:40" }).focus();
       await page.keyboard.press("Enter");
       await card.getByRole("button", { name: "选择返程航班" }).click();

@@ -13,7 +13,7 @@ const idle = (focused: Element | null): boolean =>
   !focused ||
   focused === document.body ||
   focused.matches(":is(div, li)[tabindex='-1']:not([role])") ||
-  (focused.matches("a, button:not([aria-expanded=true])") &&
+  (focused.matches("a, button:not([aria-haspopup][aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 
 /** The draft, or the field of a thread that lies over it: nobody writes in what they don't see. */
