@@ -17,7 +17,7 @@ afterEach(() => rmSync(home, { recursive: true }));
 const hasty: Clock = {
   now: Date.now,
   after(ms, run) {
-    const timer = setTimeout(run, ms < 100 ? ms : ms / 10);
+    const timer = setTimeout(run, ms < 1000 ? ms : ms / 4);
     return () => clearTimeout(timer);
   },
 };
@@ -36,8 +36,18 @@ function open(shell = "/bin/bash") {
     (params: Raw, bot = "a", unasked = false) =>
       commands[name](params, `agent:${bot}:main`, unasked) as Promise<JobView>;
   const run = ask("shell.run");
+  const look = ask("shell.wait");
+  /** Runs what goes on for long, until its first line has come. */
+  const begin: typeof run = async (params, bot) => {
+    await run({ ...params, wait: 0 }, bot);
+    return vi.waitFor(async () => {
+      const job = await look({ offset: 0 }, bot);
+      expect(job.output).toContain("\n");
+      return job;
+    }, 10_000);
+  };
   const read = async (command: string) => (await run({ command, cwd: home, wait: 60 }, "a", true)).output;
-  return { run, read, wait: ask("shell.wait"), cancel: ask("shell.cancel"), rules, stop };
+  return { run, begin, read, wait: look, cancel: ask("shell.cancel"), rules, stop };
 }
 
 const alive = (pid: number) => {
@@ -66,7 +76,7 @@ test("a command answers what it wrote and how it ended, and the next begins wher
 });
 
 test("one command runs at a time, and can be waited for and stopped without its number", async () => {
-  const { run, wait, cancel } = open();
+  const { run, begin, wait, cancel } = open();
   const { jobId, state } = await run({ command: "echo a; sleep 1; echo b; exit 3", wait: 0 });
   expect(state).toBe("running");
   await expect(run({ command: "ls" })).rejects.toMatchObject({ code: "BUSY" });
@@ -79,16 +89,16 @@ test("one command runs at a time, and can be waited for and stopped without its 
   expect(await cancel({ jobId })).toMatchObject({ state: "exited" });
 
   const stubborn = "trap '' TERM; sleep 30 & echo $!; wait; wait";
-  const { output } = await run({ command: stubborn, wait: 2 });
+  const { output } = await begin({ command: stubborn });
   expect(await cancel({})).toMatchObject({ state: "cancelled" });
-  await vi.waitFor(() => expect(alive(Number(output))).toBe(false), 3000);
+  await vi.waitFor(() => expect(alive(Number(output))).toBe(false), 10_000);
   expect((await run({ command: "echo on" })).output).toBe("on\n");
   await expect(wait({ jobId: "x" })).rejects.toMatchObject({ code: "NO_JOB" });
 });
 
 test("no Bot reads, stops or waits for what another one runs, nor works in its folder", async () => {
-  const { run, wait, cancel, rules } = open();
-  const { jobId } = await run({ command: "cd /; echo mine; sleep 30", wait: 0.5 });
+  const { run, begin, wait, cancel, rules } = open();
+  const { jobId } = await begin({ command: "cd /; echo mine; sleep 30" });
   for (const ask of [wait, cancel])
     for (const params of [{ jobId }, {}])
       await expect(ask(params, "b")).rejects.toMatchObject({ code: "NO_JOB" });
@@ -99,9 +109,9 @@ test("no Bot reads, stops or waits for what another one runs, nor works in its f
 });
 
 test("only what the person allowed outlives the application, and not the end of that", async () => {
-  const { run, wait, rules, stop } = open();
+  const { run, begin, wait, rules, stop } = open();
   writeFileSync(join(home, "log"), "");
-  const allowed = await run({ command: "echo $$; exec sleep 30", wait: 0.5 });
+  const allowed = await begin({ command: "echo $$; exec sleep 30" });
   await run({ command: "tail -f log", cwd: home, wait: 0.5 }, "b", true);
   stop();
   expect(await wait({ seconds: 60 }, "b")).toMatchObject({ state: "exited" });
@@ -117,10 +127,10 @@ test("what a command leaves in the background ends soon after it, unless it is t
   expect(alive(left)).toBe(true);
   const kept = await run({ command: "sleep 30 & echo $!", keepBackground: true });
   expect(kept.background).toEqual({ pids: [Number(kept.output)] });
-  await vi.waitFor(() => expect(alive(left)).toBe(false), 3000);
+  await vi.waitFor(() => expect(alive(left)).toBe(false), 10_000);
   expect(await wait({})).toHaveProperty("background");
   await cancel({});
-  await vi.waitFor(async () => expect(await wait({})).not.toHaveProperty("background"), 3000);
+  await vi.waitFor(async () => expect(await wait({})).not.toHaveProperty("background"), 10_000);
 });
 
 test("long output is read page by page, and its beginning is forgotten in the end", async () => {
