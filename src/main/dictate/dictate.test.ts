@@ -6,13 +6,13 @@ import type { DictationEvent } from "../../shared/records.ts";
 import { systemClock } from "../clock.ts";
 import { createDictation } from "./dictate.ts";
 
-/** A Mac whose program for dictation is this script; agreed time passes twenty times as fast. */
-function mac(script: string) {
+/** A Mac whose program for dictation is this script; agreed time passes so much faster there. */
+function mac(script: string, speed = 1) {
   const folder = mkdtempSync(join(tmpdir(), "halvex-dictate-"));
   const program = join(folder, "halvex-dictate");
   writeFileSync(program, script, { mode: 0o755 });
   const events: DictationEvent[] = [];
-  const clock = { now: Date.now, after: (ms: number, run: () => void) => systemClock.after(ms / 20, run) };
+  const clock = { now: Date.now, after: (ms: number, run: () => void) => systemClock.after(ms / speed, run) };
   const dictation = createDictation({
     platform: "darwin",
     program,
@@ -54,7 +54,7 @@ test("what is said comes as it is heard, and the last words after the end", asyn
 });
 
 test("the microphone never stays on: a program that won't stop is ended, and so is its dictation", async () => {
-  const { startDictation, stopDictation, of, until } = mac(`${listening}exec sleep 60`);
+  const { startDictation, stopDictation, of, until } = mac(`${listening}exec sleep 60`, 20);
   const id = await startDictation();
   await until(id, "ready");
   stopDictation(id);
