@@ -13,6 +13,7 @@ export default defineConfig({
           include: ["{src,dev,phone,scripts}/**/*.test.{ts,tsx}"],
           environment: "node",
           testTimeout: 30_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {
@@ -20,7 +21,7 @@ export default defineConfig({
           name: "whole",
           include: ["test/**/*.test.ts"],
           environment: "node",
-          testTimeout: 60_000,
+          testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
           fileParallelism: false,

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { setTimeout as wait } from "node:timers/promises";
@@ -164,9 +165,8 @@ test("a grant does not follow its gateway elsewhere", async () => {
   const { host } = await open();
   const url = `ws://127.0.0.1:${(liar.address() as AddressInfo).port}`;
   await host.pair(`hx1:${btoa(JSON.stringify({ url }))}:secret`);
-  await vi.waitFor(async () =>
-    expect(await host.state()).toEqual({ phase: "unpaired", reason: "连不上云端" }),
-  );
+  await phase(host, "unpaired");
+  expect((await host.state()).reason).toBe("连不上云端");
   expect(stolen).toBe("");
   for (const one of [thief, liar]) one.close();
 });
@@ -195,7 +195,7 @@ test("what a gateway says of its refusal is told at once, though it names no cod
     });
     socket.send(JSON.stringify({ event: "connect.challenge", payload: { nonce: "n" } }));
   });
-  await vi.waitFor(() => expect(grudging.address()).not.toBeNull());
+  await once(grudging, "listening");
   const { host } = await open();
   await host.pair(
     btoa(JSON.stringify({ url: `ws://127.0.0.1:${(grudging.address() as AddressInfo).port}` })),

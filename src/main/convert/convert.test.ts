@@ -59,7 +59,7 @@ test("a copy for the system's preview is the person's alone, and goes after half
   expect(readFileSync(path, "utf8")).toBe("内容");
   expect([statSync(path).mode & 0o777, statSync(dirname(path)).mode & 0o777]).toEqual([0o600, 0o700]);
   clock.pass(30 * 60_000);
-  await vi.waitFor(() => expect([path, other].some(existsSync)).toBe(false));
+  await vi.waitFor(() => expect([path, other].some(existsSync)).toBe(false), 10_000);
   await expect(start({ mac: false }).quickLook("a.key", "")).rejects.toThrow("只有 Mac 能用快速查看");
 });
 

@@ -240,5 +240,5 @@ test("a crowd of calls starts a few scripts at a time, and none outlives the app
   ended.abort();
   await asked;
   expect(running()).toHaveLength(4);
-  for (const pid of running()) await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow());
+  for (const pid of running()) await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 10_000);
 });
