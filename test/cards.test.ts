@@ -236,10 +236,13 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   );
   for (const word of ["再来", "最后"])
     shows.set(word, shown(word, { ...login, refs: { password: "e2" } }, "ui__secure_form"));
+  let isReported = false;
   gateway = await startServer({
     answer: (message) => (reply) => {
       reply.write(...(shows.get(message) ?? [said("好")]));
-      reply.end(message === "早报" ? 2000 : 0);
+      const end = (ms: number) =>
+        reply.at(ms, () => (message === "早报" && !isReported ? end(ms + 50) : reply.end(ms)));
+      end(0);
     },
   });
   const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
@@ -352,6 +355,7 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await page.evaluate((message) => halvex.call("chat.send", message), later);
   await page.getByRole("button", { name: "停下" }).waitFor();
   await page.keyboard.type("horse");
+  isReported = true;
   await page.getByRole("button", { name: "停下" }).waitFor({ state: "detached" });
   const written = page.getByLabel("密码").last();
   await written.evaluate((field) => field.scrollIntoView({ block: "center" }));
@@ -407,12 +411,13 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
 
   await page.evaluate(() => halvex.popOut("main"));
   const other = (await shell.page("?solo=main")).getByRole("article", { name: "草稿" });
-  gateway.switches.trouble({ at: "halvex.draft.approve", delay: 1500 });
+  gateway.switches.trouble({ at: "halvex.draft.approve", delay: 60_000 });
   await other.getByRole("button", { name: "发送" }).click({ delay: 500 });
   await send.click({ delay: 500 });
   // It is still on its way when they write on.
   await page.keyboard.type("tell me what she says");
   expect(await composer.innerText()).toContain("tell me what she says");
+  gateway.switches.calm();
   for (const one of [card, other]) await one.getByText("已交给 Bot 发送").waitFor();
   await page.waitForTimeout(4000);
   expect(heard).toHaveLength(2);

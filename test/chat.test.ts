@@ -563,8 +563,20 @@ test("a room tells which member waits for the person, and which has waited in va
 test("what a Bot does is told calmly", async () => {
   await page.clock.install();
   await page.clock.pauseAt(await page.evaluate(() => Date.now() + 60_000));
+  /** The page has drawn all that is due: its clock stands still, and by messages to itself it takes its turns. */
+  const settled = () =>
+    page.evaluate(async () => {
+      const { port1, port2 } = new MessageChannel();
+      for (let turn = 0; turn < 20; turn++)
+        await new Promise((done) => {
+          port1.onmessage = done;
+          port2.postMessage(0);
+        });
+    });
   const told = async (ms: number) => {
+    await settled();
     await page.clock.runFor(ms);
+    await settled();
     return page.locator(`${list} [data-kind]`).innerText();
   };
   const does = (status: string, before = 0) =>
@@ -592,17 +604,18 @@ test("what a Bot does is told calmly", async () => {
 
 test("a message's first reaction arrives and its last one leaves before the reader's eyes", async () => {
   await page.emulateMedia({ reducedMotion: "no-preference" });
+  /** Answers how it begins, which is soon over. */
   const react = (emoji?: string) =>
-    page.evaluate((emoji) => {
+    page.evaluate(async (emoji) => {
       const line = chat.store.snapshot().lines.a!.findLast(({ role }) => role === "bot")!;
       chat.store.react("a", line, emoji);
+      await new Promise(requestAnimationFrame);
+      return document.querySelector<HTMLElement>("[data-phase]")?.dataset.phase;
     }, emoji);
   const phase = () => page.evaluate(() => document.querySelector<HTMLElement>("[data-phase]")?.dataset.phase);
-  await react("👍");
-  expect(await phase()).toBe("pop");
+  expect(await react("👍")).toBe("pop");
   await expect.poll(phase).toBe("idle");
-  await react();
-  expect(await phase()).toBe("exit");
+  expect(await react()).toBe("exit");
   await expect.poll(phase).toBe(undefined);
 });
 

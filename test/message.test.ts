@@ -37,7 +37,7 @@ test("a reply in progress leaves alone what is finished, and what is selected in
   });
   const before = await length();
   await page.clock.runFor(4000);
-  expect(await length()).toBeGreaterThan(before + 300);
+  await expect.poll(length).toBeGreaterThan(before + 400);
   expect(await page.evaluate(() => getSelection()!.toString())).toBe(selected);
 });
 

@@ -168,7 +168,7 @@ export class Shell {
       onclose: undefined,
     };
     this.#heard = (message) => transport.onmessage?.(message);
-    return chromium.connectOverCDP(transport, { noDefaults: true });
+    return chromium.connectOverCDP(transport, { noDefaults: true, timeout: 0 });
   }
 }
 
