@@ -243,11 +243,14 @@ test("the keys that send are the person's choice, and what is sent leaves nothin
   await keys("Enter");
   expect((await sent()).length).toBe(2);
   const round = page.getByRole("button", { name: /^(停下|发送)$/ });
-  // The answer ends just before the press that was to stop it.
-  const { x, y, width, height } = await restingPlace(round);
-  await page.mouse.move(x + width / 2, y + height / 2);
-  await page.evaluate(() => composer.set({ busy: false }));
-  await page.mouse.click(x + width / 2, y + height / 2);
+  // The answer ends just before the press that was to stop it, and a slow computer hears of that late.
+  await round.evaluate(async (button) => {
+    composer.set({ busy: false });
+    while (button.ariaLabel === "停下") await new Promise(requestAnimationFrame);
+    const press = new MouseEvent("click", { bubbles: true, detail: 1 });
+    for (const end = performance.now() + 450; performance.now() < end; );
+    button.dispatchEvent(press);
+  });
   expect((await sent()).length).toBe(2);
   await page.waitForTimeout(500);
   await round.click();

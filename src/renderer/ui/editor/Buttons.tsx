@@ -108,7 +108,7 @@ export function RoundButton({ onClick, ...props }: IconButtonProps) {
       data-name={name}
       {...props}
       onClick={(event) => {
-        const early = event.detail > 0 && performance.now() - stoppedTill.current < settling;
+        const early = event.detail > 0 && event.timeStamp - stoppedTill.current < settling;
         if (!early) onClick?.(event);
       }}
     />
