@@ -9,7 +9,7 @@ import { said } from "../src/renderer/demo/world/runs.ts";
 import { card, fence, file } from "../src/renderer/demo/world/seeds/build.ts";
 import { reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
 import type { Host } from "../src/shared/channels.ts";
-import { inputMethod } from "./pages.ts";
+import { inputMethod, restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
 
 declare const halvex: Host;
@@ -317,6 +317,15 @@ test("in a narrow window the list alone tells which Bot waits, and an open chat 
   await page.getByRole("button", { name: "返回" }).click();
   await page.getByText("等你处理：").waitFor();
   await above.waitFor({ state: "detached" });
+
+  // A file that is dropped on an entry waits in that one's draft.
+  const input = await page.context().newCDPSession(page);
+  const { x, y } = await restingPlace(page.locator("nav").getByText("周会小组", { exact: true }));
+  const data = { items: [], files: [import.meta.filename], dragOperationsMask: 1 };
+  for (const type of ["dragEnter", "dragOver", "drop"] as const)
+    await input.send("Input.dispatchDragEvent", { type, x: x + 5, y: y + 5, data });
+  await page.getByRole("button", { name: "去掉 asides.test.ts" }).waitFor();
+  await page.getByRole("textbox", { name: "输入消息，或直接发送" }).and(page.locator(":focus")).waitFor();
 });
 
 test("in a room's own window, too, words are found", async () => {

@@ -11,6 +11,7 @@ import { classes } from "../kit/classes.ts";
 import type { Point } from "../kit/Menu.tsx";
 import { Peek } from "../kit/Peek.tsx";
 import styles from "./Entry.module.css";
+import { useFileDrop } from "./file-drop.ts";
 import { Badge, Crown, Keycap } from "./Marks.tsx";
 import { NameField } from "./NameField.tsx";
 import { type Signs, useRow, useSigns } from "./signs.ts";
@@ -20,6 +21,8 @@ export type Form = "row" | "tile" | "rail";
 /** What entries ask of the sidebar; the same as long as it lives. */
 export interface Acts {
   open(id: string): void;
+  /** Opens the entry with these in its draft. */
+  bring(id: string, files: File[]): void;
   menu(bot: Bot, form: Form, at: Point): void;
   /** Ends the change of the entry's name; without a name it keeps its own. */
   renamed(bot: Bot, name?: string): void;
@@ -45,6 +48,7 @@ interface PressProps
 /** The button that an entry is; while its name is being changed it is none, for a button holds no field. */
 function Press({ bot, form, acts, current, renaming, menuOpen, children, ...rest }: PressProps) {
   const button = useRef<HTMLButtonElement>(null);
+  const { over, drop } = useFileDrop((files) => acts.bring(bot.id, files));
   // A chat that was opened from elsewhere may stand far down the list.
   useEffect(() => {
     if (current) button.current?.scrollIntoView({ block: "nearest" });
@@ -63,9 +67,10 @@ function Press({ bot, form, acts, current, renaming, menuOpen, children, ...rest
       type="button"
       aria-label={bot.name}
       aria-current={current || undefined}
-      data-menu-open={menuOpen || undefined}
+      data-menu-open={menuOpen || over || undefined}
       {...marks}
       {...rest}
+      {...drop}
       onClick={() => acts.open(bot.id)}
       onContextMenu={(event) => {
         event.preventDefault();

@@ -1,9 +1,12 @@
 import { type RefObject, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import type { Bot } from "../../app/model/bots.ts";
 import { useOps } from "../../app/store/store.ts";
+import { tellPage } from "../../app/surroundings/events.ts";
 import { choose } from "../entry/choose.ts";
 import { useActing } from "../kit/acting.ts";
 import type { MenuItem, Point } from "../kit/Menu.tsx";
+import { isSmall } from "../kit/narrow.ts";
 import { capture, type Places } from "./flip.ts";
 import type { SectionActs } from "./List.tsx";
 import { botMenu, sectionMenu } from "./menus.ts";
@@ -78,6 +81,14 @@ export function useActs(
     };
     return {
       open,
+      bring(id, files) {
+        // The draft that hears of them is that of the open chat, which nothing lies over.
+        flushSync(() => {
+          open(id);
+          if (isSmall()) store.openThread();
+        });
+        tellPage("halvex:drop-files", { bot: id, files });
+      },
       menu: (bot, form, at) =>
         begin({
           menu: { at, label: bot.name, items: botMenu(store, bot, form, choices), of: bot.id },
