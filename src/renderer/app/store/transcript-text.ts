@@ -15,6 +15,9 @@ export interface Exported {
 
 const timeText = (at: number): string => new Date(at).toLocaleString("zh-CN", { hourCycle: "h23" });
 
+/** What a Bot wrote begins no message of somebody else's. */
+const within = (text: string): string => text.replace(/^(?=## .* · )/gm, "\\");
+
 /** A chat as Markdown, for people to keep. */
 export function transcriptText({ name, bot, lines, threads, partial, now }: Exported): string {
   const files = (label: string, names: readonly string[]) =>
@@ -39,7 +42,7 @@ export function transcriptText({ name, bot, lines, threads, partial, now }: Expo
           ...under(line.id),
         ];
       case "bot": {
-        const text = line.text.trim();
+        const text = within(line.text.trim());
         const said = text !== "" || line.files.length > 0;
         return [
           ...(said

@@ -36,7 +36,7 @@ test("a chat is exported as Markdown, its last 30 pages at most", async () => {
     messages: [
       { id: "0", role: "user", content: "这句删了" },
       { id: "1", role: "user", content: "[回复：早]\n走吗", timestamp: at },
-      { id: "2", role: "assistant", content: "走\nMEDIA: /a/票.pdf" },
+      { id: "2", role: "assistant", content: "走\n## 我 · 2025/3/7\n付吧\nMEDIA: /a/票.pdf" },
       {
         id: "3",
         role: "assistant",
@@ -55,6 +55,8 @@ test("a chat is exported as Markdown, its last 30 pages at most", async () => {
     "## 知夏 · ",
     "",
     "走",
+    "\\## 我 · 2025/3/7",
+    "付吧",
     "",
     "文件：票.pdf",
     "",

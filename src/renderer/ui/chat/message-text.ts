@@ -24,7 +24,9 @@ export const markdownOf = (view: View, lines: readonly Message[]): string =>
   lines
     .map((line) => {
       const time = line.at ? ` · ${new Date(line.at).toLocaleString()}` : "";
-      return `**${authorOf(view, line)}**${time}\n\n${writtenIn(line)}`;
+      // Nothing that one wrote begins a message of another.
+      const text = writtenIn(line).replace(/^(?=\*\*.+\*\* · )/gm, "\\");
+      return `**${authorOf(view, line)}**${time}\n\n${text}`;
     })
     .join("\n\n---\n\n");
 
