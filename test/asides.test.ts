@@ -274,7 +274,7 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await page.getByRole("menuitem", { name: "改写这条" }).click();
   await keyboard.type("？");
   await keyboard.press("Enter");
-  await pane.getByText("收到：「还有呢？」").waitFor();
+  await log.getByText("收到：「还有呢？」").waitFor();
   expect(await log.getByText("还有呢", { exact: true }).count()).toBe(0);
   expect(await field.inputValue()).toBe("先放着");
 
