@@ -86,9 +86,9 @@ test("what is marked on a picture goes to the Bot as a picture with numbers, and
   await open();
   await page.getByRole("button", { name: "标注", exact: true }).click();
   const picture = page.getByRole("dialog").locator("img").first();
-  // Where it shows through, dark words can be read.
-  expect(await picture.evaluate((element) => getComputedStyle(element).backgroundColor)).toBe(
-    "rgb(255, 255, 255)",
+  // Where it shows through, dark words can be read, and light ones.
+  expect(await picture.evaluate((element) => getComputedStyle(element).backgroundImage)).toContain(
+    "gradient",
   );
   await picture.click({ position: { x: 40, y: 40 }, force: true });
   await page.keyboard.type("换成蓝色");
