@@ -70,7 +70,7 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   await field.fill("half a");
   await (await shell.look()).openLink("halvexbot://bot?id=digest");
   const question = page.getByRole("alertdialog", { name: "就这样关掉？" });
-  await question.waitFor();
+  await question.locator(":focus").waitFor();
   await page.keyboard.press("Enter");
   await question.waitFor({ state: "detached" });
   await page.keyboard.type(" word");

@@ -57,9 +57,9 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
   await file.getByText("还有 51 行").waitFor({ state: "detached" });
   await allow.waitFor();
   await until(async () => {
-    await allow.click({ timeout: 500 });
-    await allow.waitFor({ state: "detached", timeout: 500 });
-  }, 10_000);
+    if (await allow.isVisible()) await allow.click({ timeout: 500 });
+    expect(await allow.count()).toBe(0);
+  });
   expect(await answer).toBe("allow-once");
   await page.keyboard.press("Escape");
   await page.getByText("哪家最便宜？", { exact: true }).waitFor();

@@ -131,7 +131,7 @@ test("a link from outside takes no letter, and its question no Enter, from whoev
   const { length } = (await bots()).agents;
   void openLink("halvexbot://template?id=demo12345678");
   const install = page.getByRole("button", { name: "装上" });
-  await install.waitFor();
+  await page.getByRole("alertdialog").locator(":focus").waitFor();
   await page.keyboard.press("Enter");
   await install.waitFor({ state: "detached" });
   await page.keyboard.type(" now");
