@@ -86,9 +86,26 @@ export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "
   });
 }
 
-/** Settles once the page has shown this text, which may stand there only for a moment: to be called before it comes. */
-export const glimpse = (page: Page, text: string): Promise<unknown> =>
-  page.waitForFunction((text) => document.body.textContent.includes(text), text);
+/**
+ * Sends by Enter what stands in the quick panel's field, and settles once the panel has said this. It says so only for a moment, and the browser
+ * never tells of a real key's end in a window that is gone by then.
+ */
+export async function sendOff(field: Locator, says: string): Promise<void> {
+  const said = field.page().evaluate(
+    (text) =>
+      new Promise<void>((done) => {
+        const look = () => document.body.textContent.includes(text) && done();
+        new MutationObserver(look).observe(document.body, {
+          characterData: true,
+          childList: true,
+          subtree: true,
+        });
+      }),
+    says,
+  );
+  await field.dispatchEvent("keydown", { key: "Enter" });
+  await said;
+}
 
 /** Types through an input method; without a choice it stays open, and an empty one calls it off. */
 export async function inputMethod(page: Page): Promise<(letters: string, choice?: string) => Promise<void>> {

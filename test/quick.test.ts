@@ -6,7 +6,7 @@ import { afterEach, expect, test } from "vitest";
 import { startServer } from "../dev/server/server.ts";
 import type { MenuItem } from "../src/main/desktop/desktop.ts";
 import type { Host } from "../src/shared/channels.ts";
-import { glimpse } from "./pages.ts";
+import { sendOff } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -16,6 +16,13 @@ afterEach(stopShells);
 
 const panel = async (shell: Shell) => (await shell.look()).windows.find(({ query }) => query.quick === "1");
 const press = async (shell: Shell, keys: string) => (await shell.look()).shortcuts[keys]?.();
+
+/** The main window's page once that is at work: as it comes up, it takes the focus from the panel, which then goes. */
+async function begun(shell: Shell): Promise<Page> {
+  const page = await shell.page();
+  await until(async () => expect((await page.evaluate(() => halvex.state())).phase).toBe("ready"));
+  return page;
+}
 
 /** The shell with empty pages, for the application's own would size the panel and fill the tray. */
 function startBare(): Shell {
@@ -76,7 +83,7 @@ test("a message begun before the Bots are known and then refused comes back into
     // No page has listed them before, either.
     gateway.switches.trouble({ at: "agents.list", delay: 60_000 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
-    await shell.page();
+    await begun(shell);
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
     await page.getByRole("textbox", { name: "想问什么" }).waitFor();
@@ -87,9 +94,8 @@ test("a message begun before the Bots are known and then refused comes back into
     await field.press("Enter");
     await page.getByRole("alert").getByText("没发出去：没有权限").waitFor();
     expect(await field.inputValue()).toBe("周四有空吗");
-    const sent = glimpse(page, "已发给 知夏，回复会出现在对话里");
-    await page.keyboard.press("Enter");
-    await sent;
+    expect(await panel(shell)).toMatchObject({ visible: true });
+    await sendOff(field, "已发给 知夏，回复会出现在对话里");
     await until(async () => expect(await panel(shell)).toMatchObject({ visible: false }));
 
     gateway.switches.unreachable({ endpoint: 0 });
@@ -97,9 +103,7 @@ test("a message begun before the Bots are known and then refused comes back into
     await press(shell, "Alt+Space");
     await page.getByText("还没连上，发出去会排队").waitFor();
     await field.fill("那周五呢");
-    const kept = glimpse(page, "连上以后发给 知夏");
-    await field.press("Enter");
-    await kept;
+    await sendOff(field, "连上以后发给 知夏");
   } finally {
     await gateway.stop();
   }
@@ -110,14 +114,12 @@ test("what is typed behind a question on its way is the next one", async () => {
   try {
     gateway.switches.trouble({ at: "chat.send", delay: 60_000, times: 1 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
-    await shell.page();
+    await begun(shell);
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
     const field = page.getByRole("textbox", { name: "问 知夏" });
     await field.fill("周四有空吗");
-    const sent = glimpse(page, "已发给 知夏");
-    await page.keyboard.press("Enter");
-    await sent;
+    await sendOff(field, "已发给 知夏");
     await page.keyboard.type("and on Friday?");
     gateway.switches.calm();
     await page.waitForTimeout(2500);
@@ -132,7 +134,7 @@ test("a question for a Bot that is deleted meanwhile goes to no other before the
   const gateway = await startServer();
   try {
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
-    const main = await shell.page();
+    const main = await begun(shell);
     await press(shell, "Alt+Space");
     const page = await shell.page("?quick=1");
     await page.getByRole("button", { name: "问 知夏" }).click();
@@ -145,10 +147,9 @@ test("a question for a Bot that is deleted meanwhile goes to no other before the
       .waitFor();
     await page.keyboard.press("Enter");
     await page.getByText("现在问的是 知夏").waitFor();
-    expect(await page.getByRole("textbox", { name: "问 知夏" }).inputValue()).toBe("only for you");
-    const sent = glimpse(page, "已发给 知夏");
-    await page.keyboard.press("Enter");
-    await sent;
+    const field = page.getByRole("textbox", { name: "问 知夏" });
+    expect(await field.inputValue()).toBe("only for you");
+    await sendOff(field, "已发给 知夏");
   } finally {
     await gateway.stop();
   }

@@ -5,7 +5,7 @@ import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { file } from "../src/renderer/demo/world/seeds/build.ts";
 import type { Host } from "../src/shared/channels.ts";
-import { glimpse, inputMethod, restingPlace } from "./pages.ts";
+import { inputMethod, restingPlace, sendOff } from "./pages.ts";
 import { type Shell, startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -344,9 +344,7 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   await field.fill("今天有什么新闻？");
   await field.dispatchEvent("keydown", { key: "Enter", isComposing: true });
   expect(await field.inputValue()).toBe("今天有什么新闻？");
-  const sent = glimpse(quick, "已发给 阿衡");
-  await field.press("Enter");
-  await sent;
+  await sendOff(field, "已发给 阿衡");
   await until(async () => expect((await panel(shell))?.visible).toBe(false));
   await entry(page, "阿衡").click();
   await page.locator("main").getByText("今天有什么新闻？", { exact: true }).waitFor();
