@@ -129,8 +129,11 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   await keyboard.press("Enter");
   await pane.getByLabel("或者自己写").click();
   await keyboard.type("7:30");
+  await pane.getByRole("article", { name: "几点？" }).getByRole("button", { name: "发送" }).click();
+  await keyboard.type("on friday");
   await keyboard.press("Enter");
   await pane.getByText("✎7:30").waitFor();
+  await pane.getByText("on friday", { exact: true }).waitFor();
   await page.getByRole("button", { name: "第一条再说说" }).press("Enter");
   await pane.getByText("第一条再说说").last().waitFor();
   await pane.getByRole("article", { name: "你", exact: true }).last().click({ button: "right" });

@@ -401,6 +401,7 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
   const send = card.getByRole("button", { name: "发送" });
   await send.waitFor();
   const composer = page.locator("[data-composer]");
+  await card.getByRole("textbox", { name: "正文" }).click();
   await card.getByRole("button", { name: "拷贝" }).click();
   await page.keyboard.type("shorter, please");
   expect(await composer.innerText()).toContain("shorter, please");

@@ -16,6 +16,9 @@ const idle = (focused: Element | null): boolean =>
   (focused.matches("a, button:not([aria-haspopup][aria-expanded=true])") &&
     !focused.closest("[role=dialog], [role=alertdialog]"));
 
+const isThread = (target: EventTarget): boolean =>
+  target instanceof Element && target.matches("aside:has([data-answer])");
+
 /** The draft, or the field of a thread that lies over it: nobody writes in what they don't see. */
 function fieldIn(screen: Element | null): HTMLElement | null | undefined {
   const draft = screen?.querySelector<HTMLElement>("[role=textbox]");
@@ -47,8 +50,9 @@ export function useTyping(view: View | undefined) {
     const onClick = (event: MouseEvent) => {
       const pressed = event.target as Element;
       const byMouse = event instanceof PointerEvent && event.pointerType === "mouse";
-      // What closed a layer has gone with it, or is fading out.
-      const here = screen.current?.contains(pressed) || !pressed.isConnected || pressed.closest("[inert]");
+      // What closed a layer has gone with it, or is fading out. What has gone from a thread was answered there.
+      const gone = !pressed.isConnected && !event.composedPath().some(isThread);
+      const here = screen.current?.contains(pressed) || gone || pressed.closest("[inert]");
       const inside = byMouse && here && getSelection()?.isCollapsed;
       // Whoever opens the chat that is open wants to write there, as in any other.
       if (inside || pressed.closest("[data-list] [aria-current]")) write();

@@ -22,8 +22,15 @@ export const isWriting = (): boolean => isField(document.activeElement);
  */
 let meant: "draft" | "field" | "card" | "left" = "draft";
 
-const meantIn = (field: Element): typeof meant =>
-  field.role === "textbox" ? "draft" : field.closest("article") ? "card" : "field";
+/** Their words may be what a Bot must not read: then no press beside the draft leads back to it. */
+let withheld = false;
+
+const holdsUnshared = (part: Element): boolean => Boolean(part.closest("article")?.querySelector(unshared));
+
+function writeIn(field: Element): void {
+  meant = field.role === "textbox" ? "draft" : field.closest("article") ? "card" : "field";
+  withheld = holdsUnshared(field);
+}
 
 /** What they did last: they wrote, did something else in a field, or turned to what is none. */
 let last: "wrote" | "in a field" | "elsewhere" = "elsewhere";
@@ -57,6 +64,7 @@ export const turnAway = (): void => {
 export const keepFromDraft = (): void => {
   uncalled = true;
   meant = "card";
+  withheld = true;
 };
 
 /** A card has taken what was written in it: what comes next is for the draft. */
@@ -89,7 +97,7 @@ const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEve
 
 listen("focusin", ({ target }) => {
   if (!isField(target)) return;
-  meant = meantIn(target);
+  writeIn(target);
   unseen = holdsUnseen(target);
 });
 listen("input", ({ target }) => {
@@ -111,8 +119,9 @@ listen("pointerdown", ({ target }) => {
   last = inField ? "in a field" : "elsewhere";
   if (inField || !(target instanceof Element)) return;
   turnAway();
+  if (meant === "left" && !withheld) meant = "draft";
   // Beside the field that was meant, perhaps.
-  if (target.closest("article")?.querySelector(unshared)) meant = "card";
+  if (holdsUnshared(target)) meant = "card";
 });
 listen("keydown", (event) => {
   if (isAstray(event)) {
@@ -135,7 +144,7 @@ listen("keydown", (event) => {
   // Whoever can't see what they write may have meant the field alone, and not what it closes.
   if (key === "Escape" && target instanceof HTMLInputElement && target.type === "password") keepFromDraft();
   else if (commands || (ends && meant !== "card")) turnAway();
-  else if (inField) meant = meantIn(target);
+  else if (inField) writeIn(target);
 });
 
 /** What is typed while nothing has the focus can only be for the draft. */
