@@ -192,7 +192,10 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
 
   const apps = page.getByRole("button", { name: "连接应用" });
   await apps.press("Enter");
-  await page.getByRole("dialog", { name: "连接应用" }).waitFor();
+  const sheet = page.getByRole("dialog", { name: "连接应用" });
+  await until(async () =>
+    expect(await sheet.evaluate((one) => one.contains(document.activeElement))).toBe(true),
+  );
   await page.keyboard.press("Escape");
   await until(async () => expect(await apps.evaluate((one) => one === document.activeElement)).toBe(true));
 });
