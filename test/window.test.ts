@@ -192,10 +192,8 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
 
   const apps = page.getByRole("button", { name: "连接应用" });
   await apps.press("Enter");
-  const sheet = page.getByRole("dialog", { name: "连接应用" });
-  await until(async () =>
-    expect(await sheet.evaluate((one) => one.contains(document.activeElement))).toBe(true),
-  );
+  // At once: what stood there while the screen was coming is still fading.
+  await page.waitForFunction(() => document.activeElement?.ariaLabel === "连接应用");
   await page.keyboard.press("Escape");
   await until(async () => expect(await apps.evaluate((one) => one === document.activeElement)).toBe(true));
 });

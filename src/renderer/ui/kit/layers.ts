@@ -10,6 +10,7 @@ import {
 import { flushSync } from "react-dom";
 import { createSignal } from "../../app/surroundings/surroundings.ts";
 import { composing } from "./keyboard.ts";
+import { isGone } from "./leave.ts";
 import { goBack } from "./writing.ts";
 
 /** A sheet lies over the window, a menu or a question wants an answer before anything else, a file lies in the chat. */
@@ -157,7 +158,7 @@ export function useFocusBack(): void {
       queueMicrotask(() => {
         returning = undefined;
         let target = focused() ? undefined : origin;
-        while (target && !target.isConnected) {
+        while (target && isGone(target)) {
           const earlier = before.get(target);
           before.delete(target);
           target = earlier;

@@ -12,6 +12,7 @@ export const leaving =
         for (const live of element.querySelectorAll("iframe, video, audio")) live.remove();
         for (const named of element.querySelectorAll("[role]")) named.removeAttribute("role");
         element.inert = true;
+        element.dataset.leaving = "";
         document.body.append(element);
         // In its new place it would come in once more while it fades.
         for (const motion of element.getAnimations({ subtree: true }))
@@ -20,3 +21,7 @@ export const leaving =
         fade.finished.finally(() => element.remove());
       });
   };
+
+/** It is no longer there, or only as something that fades. */
+export const isGone = (element: Element): boolean =>
+  !element.isConnected || element.closest("[data-leaving]") !== null;
