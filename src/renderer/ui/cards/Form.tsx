@@ -59,7 +59,7 @@ export function FormCard({ form, answered, room = false, open, onSubmit }: FormC
     if ((await onSubmit(formAnswer(form, values))) === false) setSent(false);
   };
   const submitByKey = () => {
-    if (!live || !complete || !settled) return;
+    if (!live || !complete) return;
     // What is typed next is for nobody who has sent the form.
     (document.activeElement as HTMLElement).blur();
     void submit();

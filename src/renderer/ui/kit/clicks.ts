@@ -1,4 +1,4 @@
-import { hasJustCome } from "./unasked.ts";
+import { hadJustCome } from "./unasked.ts";
 
 const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 
@@ -60,7 +60,7 @@ export function installClicks(): void {
     "mousedown",
     (event) => {
       const met = metBy(event);
-      meant = !hasJustCome() && (!again(event) || same(met, last));
+      meant = !hadJustCome(event) && (!again(event) || same(met, last));
       last = met;
       before = event;
       if (!meant) swallow(event);
@@ -84,7 +84,7 @@ export function installClicks(): void {
     (event) => {
       if (event.key !== "Enter" && event.key !== " ") return;
       const met = metBy(event);
-      if (hasJustCome() && (event.metaKey || event.ctrlKey)) swallow(event);
+      if (hadJustCome(event) && (event.metaKey || event.ctrlKey)) swallow(event);
       else if (!event.repeat) begun = met;
       else if (!same(met, begun)) swallow(event);
     },

@@ -6,8 +6,11 @@ const note = () => {
   broughtAt = performance.now();
 };
 
-/** Something that nobody here asked for came so lately that a press may be meant for what was there before. */
-export const hasJustCome = (): boolean => performance.now() - broughtAt < 400;
+/**
+ * Something that nobody here asked for had come so lately that a press may be meant for what was there before. A slow
+ * computer may hear of the press much later.
+ */
+export const hadJustCome = ({ timeStamp }: Event): boolean => timeStamp - broughtAt < 400;
 
 /**
  * Brings what nobody here asked for: a link that a page in a browser opened, another window's size. It waits until they

@@ -9,7 +9,6 @@ import type { Store } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
 import { LineView } from "../cards/LineView.tsx";
-
 import { Stamp } from "../chat/Stamp.tsx";
 import type { Row } from "../chat/useRows.ts";
 import { WordButton } from "../kit/Button.tsx";
