@@ -1,4 +1,4 @@
-import { type DragEvent, memo, useCallback, useLayoutEffect, useRef, useState } from "react";
+import { memo, useCallback, useLayoutEffect, useRef } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
@@ -6,6 +6,7 @@ import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Edito
 import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
+import { useFileDrop } from "../../../src/renderer/ui/kit/file-drop.ts";
 import { mayTurnToDraft } from "../../../src/renderer/ui/kit/writing.ts";
 import { useDraft, useStore } from "../../store/store.ts";
 import { useAttached } from "./attached.ts";
@@ -19,8 +20,6 @@ export interface ComposerProps {
   busy: boolean;
 }
 
-const holdsFiles = ({ dataTransfer }: DragEvent): boolean => dataTransfer.types.includes("Files");
-
 /** Where the next message of a chat is written. */
 export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const { id: chat, name } = bot;
@@ -32,7 +31,6 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const attached = useAttached(chat);
   const { files, coming, problem, add } = attached;
   const value = useCallback(() => store.snapshot().drafts[chat] ?? "", [store, chat]);
-  const [over, setOver] = useState(false);
   const editor = useRef<EditorHandle>(null);
   const names = useNames(bot, editor, draft);
   const empty = draft.trim() === "" && files.length === 0;
@@ -61,24 +59,10 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     onSend: send,
   });
 
+  const { over, drop } = useFileDrop((dropped) => void add(dropped, "file"));
+
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: files can be dropped here, and chosen by a button
-    <div
-      className={styles.composer}
-      data-over={over || undefined}
-      onDragOver={(event) => {
-        if (!holdsFiles(event)) return;
-        event.preventDefault();
-        setOver(true);
-      }}
-      onDragLeave={() => setOver(false)}
-      onDrop={(event) => {
-        setOver(false);
-        if (!holdsFiles(event)) return;
-        event.preventDefault();
-        void add([...event.dataTransfer.files], "file");
-      }}
-    >
+    <div className={styles.composer} data-over={over || undefined} {...drop}>
       {names.list && <Options {...names.list} />}
       <div className={styles.box}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}

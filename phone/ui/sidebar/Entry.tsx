@@ -2,7 +2,7 @@ import type { MouseEvent } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { rosterOf } from "../../../src/renderer/app/model/bots.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import { latest, stamp } from "../../../src/renderer/ui/entry/entry-texts.ts";
+import { preview, stamp } from "../../../src/renderer/ui/entry/entry-texts.ts";
 import { classes } from "../../../src/renderer/ui/kit/classes.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
@@ -69,7 +69,7 @@ export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryPro
       waits,
       stuck: stuck?.text,
       failed: stuck?.why === "failed",
-      words: latest(own, rosterOf(bots)),
+      words: preview(own, rosterOf(bots)),
       at: own?.findLast((line) => line.at !== undefined)?.at,
     };
   });

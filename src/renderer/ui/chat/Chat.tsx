@@ -11,7 +11,7 @@ import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
 import { toneStyle } from "../message/tone.ts";
 import styles from "./Chat.module.css";
 import { Dock } from "./Dock.tsx";
-import { useFileDrop } from "./drop.ts";
+import { useFilesForDraft } from "./drop.ts";
 import { useFindKey } from "./finding/key.ts";
 import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
@@ -50,7 +50,7 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
         : createView({ chat: id, room, solo, store, onPanel: (panel) => panels.current(panel) }),
     [store, id, room, solo],
   );
-  const { dropping, ...drop } = useFileDrop(view);
+  const { dropping, ...drop } = useFilesForDraft(view);
   const screen = useTyping(view);
   useFindKey(screen, covered ? undefined : view);
   useEffect(() => view && hearPage("halvex:again", ({ bot }) => bot === view.chat && uncover(view)), [view]);

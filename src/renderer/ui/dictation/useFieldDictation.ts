@@ -9,21 +9,16 @@ export interface Spoken {
   text: string;
   setText(text: string): void;
   acting: Acting;
-  /** Nothing more is heard. */
-  onDone?(): void;
 }
 
 /** Lets what the person says flow into a plain field, which has the focus again at the end. */
-export function useFieldDictation({ field, text, setText, acting, onDone }: Spoken): Dictation {
+export function useFieldDictation({ field, text, setText, acting }: Spoken): Dictation {
   const { beside, tell } = acting;
   return useDictation(useOps().host, {
     begin: tell,
     base: () => field.current?.value ?? text,
     write: (next) => keepCaret(field.current, () => flushSync(() => setText(next))),
-    done() {
-      field.current?.focus();
-      onDone?.();
-    },
+    done: () => field.current?.focus(),
     fail: (message) => void beside(() => Promise.reject(new Error(message))),
   });
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { latest, preview, stamp } from "./entry-texts.ts";
+import { preview, stamp } from "./entry-texts.ts";
 
 const names = new Map([["digest", { name: "小满" }]]);
 
@@ -26,8 +26,8 @@ test.each<[string, ChatLine[]]>([
 
 test("a chat tells by its name a file that is a Bot's whole answer", () => {
   const file = bot("", { files: ["报价.xlsx"], speaker: "digest" });
-  expect(latest([person("给我报价"), file], names)).toBe("小满：报价.xlsx");
-  expect(latest([file, person("谢谢")], names)).toBe("你：谢谢");
+  expect(preview([person("给我报价"), file], names)).toBe("小满：报价.xlsx");
+  expect(preview([file, person("谢谢")], names)).toBe("你：谢谢");
 });
 
 test.each([

@@ -3,15 +3,15 @@ import type { Bot } from "../../app/model/bots.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import { undeleted } from "../../app/model/status.ts";
 import { useStore } from "../../app/store/store.ts";
-import { latest, stamp } from "../entry/entry-texts.ts";
+import { preview, stamp } from "../entry/entry-texts.ts";
 import { Face } from "../entry/Face.tsx";
 import { useMood } from "../entry/mood.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
+import { useFileDrop } from "../kit/file-drop.ts";
 import type { Point } from "../kit/Menu.tsx";
 import { Peek } from "../kit/Peek.tsx";
 import styles from "./Entry.module.css";
-import { useFileDrop } from "./file-drop.ts";
 import { Badge, Crown, Keycap } from "./Marks.tsx";
 import { NameField } from "./NameField.tsx";
 import { type Signs, useRow, useSigns } from "./signs.ts";
@@ -217,7 +217,7 @@ const Corner = ({ slot, ...signs }: { slot?: number } & Omit<Signs, "current" | 
 /** What the pointer learns of an entry that shows only its face. */
 function Card({ bot }: { bot: Bot }) {
   const [text] = useStore(({ lines, hiddenLines, bots }) =>
-    latest(undeleted(lines[bot.id], hiddenLines[bot.id]), rosterOf(bots)),
+    preview(undeleted(lines[bot.id], hiddenLines[bot.id]), rosterOf(bots)),
   );
   return (
     <div className={styles.card}>

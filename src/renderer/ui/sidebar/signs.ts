@@ -8,7 +8,7 @@ import { type Stuck, type Telling, threadWords, toldTables } from "../../app/mod
 import type { StoreState } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useChat } from "../../app/store/use-chat.ts";
-import { latest } from "../entry/entry-texts.ts";
+import { preview } from "../entry/entry-texts.ts";
 import { tellingIn } from "../entry/telling.ts";
 import { useToday } from "../kit/today.ts";
 
@@ -67,7 +67,7 @@ function wordsOf(state: StoreState, id: string, { waits, stuck, thread }: Tellin
   if (waits !== undefined) return { lead: "等你处理：", text: waits };
   if (stuck) return { lead: stuckWords[stuck.why], text: stuck.text };
   if (thread !== undefined) return { lead: threadWords(thread), text: thread.title };
-  return { text: latest(undeleted(lines[id], hiddenLines[id]), names) };
+  return { text: preview(undeleted(lines[id], hiddenLines[id]), names) };
 }
 
 export const useSigns = (id: string): Signs =>

@@ -1,50 +1,48 @@
 const fewest = 3;
 const blank = /^[\p{DI}\p{C}\p{Z}\u2800]*$/u;
 
-/** A text whose longer gaps are counted instead of drawn: what stands below them must not be out of sight. */
+/** Lines as they stand, and each longer gap among them as one list: what stands below it must not be out of sight. */
+function withGaps<T>(lines: readonly T[], textOf: (line: T) => string, kindOf?: (line: T) => string) {
+  const parts: (T | T[])[] = [];
+  let gap: T[] = [];
+  const close = () => {
+    if (gap.length < fewest) parts.push(...gap);
+    else parts.push(gap);
+    gap = [];
+  };
+  for (const line of lines) {
+    const isBlank = blank.test(textOf(line));
+    if (!isBlank || (gap[0] && kindOf?.(gap[0]) !== kindOf?.(line))) close();
+    if (isBlank) gap.push(line);
+    else parts.push(line);
+  }
+  close();
+  return parts;
+}
+
+/** A text whose longer gaps are counted instead of drawn. */
 export function gapsCounted(text: string): (string | { empty: number })[] {
   const parts: (string | { empty: number })[] = [];
   let words = "";
-  let gap: string[] = [];
   const close = () => {
-    if (gap.length < fewest) words += gap.join("");
-    else {
-      if (words) parts.push(words);
-      parts.push({ empty: gap.length });
-      words = "";
-    }
-    gap = [];
+    if (words) parts.push(words);
+    words = "";
   };
-  for (const line of text.split(/(?<=\n)/)) {
-    if (blank.test(line)) gap.push(line);
+  for (const part of withGaps(text.split(/(?<=\n)/), (line) => line)) {
+    if (typeof part === "string") words += part;
     else {
       close();
-      words += line;
+      parts.push({ empty: part.length });
     }
   }
   close();
-  if (words) parts.push(words);
   return parts;
 }
 
 /** The same for the lines of a comparison. */
-export function gapRowsCounted<T extends { mark: string; line: string }>(rows: readonly T[]): T[] {
-  const shown: T[] = [];
-  let gap: T[] = [];
-  const close = () => {
-    const [first] = gap;
-    if (first && gap.length >= fewest) shown.push({ ...first, line: `（空 ${gap.length} 行）` });
-    else shown.push(...gap);
-    gap = [];
-  };
-  for (const row of rows) {
-    if (row.mark !== gap[0]?.mark) close();
-    if (blank.test(row.line)) gap.push(row);
-    else {
-      close();
-      shown.push(row);
-    }
-  }
-  close();
-  return shown;
-}
+export const gapRowsCounted = <T extends { mark: string; line: string }>(rows: readonly T[]): T[] =>
+  withGaps(
+    rows,
+    ({ line }) => line,
+    ({ mark }) => mark,
+  ).map((part) => (Array.isArray(part) ? { ...part[0]!, line: `（空 ${part.length} 行）` } : part));
