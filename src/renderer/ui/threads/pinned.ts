@@ -51,7 +51,8 @@ export function usePinned({ count, first, last, onTop }: Followed): Pinned {
     const hear = () => {
       const { top, height, room } = before.current;
       look();
-      const grown = list.scrollHeight > height && list.scrollTop >= top;
+      // What goes just before a card comes draws the list up a little.
+      const grown = list.scrollHeight > height && list.scrollTop > top - nearEnd;
       // A window that becomes smaller moves the list by itself, and so does a card that comes in its full height.
       if (pinned.current && (grown || list.clientHeight !== room)) return follow();
       pinned.current = list.scrollHeight - list.scrollTop - list.clientHeight < nearEnd;
