@@ -26,7 +26,8 @@ export function Select({ value, options, onChange, label, disabled }: SelectProp
     <Base.Root
       items={options}
       value={value}
-      onValueChange={(next) => next !== null && onChange(next)}
+      // The library also chooses by itself: by letters while it is closed, and where the chosen option has gone.
+      onValueChange={(next, { reason }) => reason === "item-press" && next !== null && onChange(next)}
       open={open}
       onOpenChange={(wanted, details) => {
         if (wanted || takes(details)) setOpen(wanted);
