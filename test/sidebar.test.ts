@@ -100,6 +100,17 @@ test("entries are dragged within their list, among the pins, and into groups", a
   expect(await page.evaluate(() => [sidebar.opened, sidebar.store.snapshot().selection])).toEqual([1, "c"]);
 });
 
+test("a new group stands there at once, to be named", async () => {
+  await arrange();
+  await page.click(entry("f"), { button: "right" });
+  await page.getByRole("menuitem", { name: "移至" }).click();
+  await page.getByRole("menuitem", { name: "创建分组" }).click();
+  await page.getByRole("textbox", { name: "分组名字" }).waitFor();
+  await page.keyboard.type("家里");
+  await page.keyboard.press("Enter");
+  await page.getByRole("button", { name: "家里", exact: true }).waitFor();
+});
+
 test("the keys alone reach an entry, move it and change its name, which an input method may compose", async () => {
   await arrange();
   const keys = async (...names: string[]) => {

@@ -140,7 +140,7 @@ function Frame({ kind, bot, zone, renaming, onOpen, onMenu, children }: FramePro
 
 const Name = ({ bot, renaming, onRenamed }: Pick<EntryProps, "bot" | "renaming" | "onRenamed">) =>
   renaming ? (
-    <NameField name={bot.name} maxLength={40} label="新名字" onDone={onRenamed} />
+    <NameField id={bot.id} name={bot.name} maxLength={40} label="新名字" onDone={onRenamed} />
   ) : (
     <span className={styles.cut} title={bot.name}>
       {bot.name}

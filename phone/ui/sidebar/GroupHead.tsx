@@ -32,7 +32,7 @@ export function GroupHead({ group, members, renaming, onRename, openMenu, target
     };
     return (
       <div className={styles.head}>
-        <NameField name={name} maxLength={24} label="分组名字" onDone={done} />
+        <NameField id={id} name={name} maxLength={24} label="分组名字" onDone={done} />
       </div>
     );
   }

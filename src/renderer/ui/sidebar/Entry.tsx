@@ -89,7 +89,13 @@ interface NameProps extends Pick<EntryProps, "bot" | "acts" | "renaming"> {
 function Name({ bot, acts, primary, renaming }: NameProps) {
   if (renaming) {
     return (
-      <NameField name={bot.name} maxLength={40} label="新名字" onDone={(name) => acts.renamed(bot, name)} />
+      <NameField
+        id={bot.id}
+        name={bot.name}
+        maxLength={40}
+        label="新名字"
+        onDone={(name) => acts.renamed(bot, name)}
+      />
     );
   }
   return (

@@ -35,7 +35,13 @@ export function GroupHead({ group: { id, name, folded = false }, members, naming
   if (naming) {
     return (
       <header className={classes(styles.head, styles.naming)} data-flip={`head:${id}`}>
-        <NameField name={name} maxLength={24} label="分组名字" onDone={(text) => acts.named(id, text)} />
+        <NameField
+          id={id}
+          name={name}
+          maxLength={24}
+          label="分组名字"
+          onDone={(text) => acts.named(id, text)}
+        />
       </header>
     );
   }

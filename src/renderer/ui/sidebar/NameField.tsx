@@ -1,9 +1,12 @@
 import { type KeyboardEvent, useRef } from "react";
 import { flushSync } from "react-dom";
 import { composing } from "../kit/keyboard.ts";
+import { useWords } from "../kit/words.ts";
 import styles from "./NameField.module.css";
 
 export interface NameFieldProps {
+  /** What bears the name. */
+  id: string;
   name: string;
   maxLength: number;
   label: string;
@@ -11,13 +14,15 @@ export interface NameFieldProps {
   onDone(name?: string): void;
 }
 
-/** A name that is changed where it stands. */
-export function NameField({ name, maxLength, label, onDone }: NameFieldProps) {
+/** A name that is changed where it stands, also where another device moves that meanwhile. */
+export function NameField({ id, name, maxLength, label, onDone }: NameFieldProps) {
+  const [text, write, forget] = useWords(`${label} ${id}`, name);
   const done = useRef(false);
   // A field that goes away is left as well.
   const finish = (text?: string) => {
     if (done.current) return;
     done.current = true;
+    forget();
     onDone(text);
   };
   /** The keys leave the focus on what the field stood in for. */
@@ -31,14 +36,15 @@ export function NameField({ name, maxLength, label, onDone }: NameFieldProps) {
   return (
     <input
       className={styles.field}
-      defaultValue={name}
+      value={text}
+      onChange={(event) => write(event.currentTarget.value)}
       maxLength={maxLength}
       aria-label={label}
       autoComplete="off"
       spellCheck={false}
       // biome-ignore lint/a11y/noAutofocus: the person asked for this field
       autoFocus
-      onFocus={(event) => event.currentTarget.select()}
+      onFocus={(event) => text === name && event.currentTarget.select()}
       onBlur={(event) => finish(event.currentTarget.value)}
       onClick={(event) => event.stopPropagation()}
       onContextMenu={(event) => event.stopPropagation()}

@@ -1,4 +1,4 @@
-import { useDeferredValue, useLayoutEffect, useMemo, useRef } from "react";
+import { useDeferredValue, useMemo, useRef } from "react";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
@@ -70,15 +70,9 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     });
 
   const roster = rosterOf(bots);
-  /** Neither another width nor what another device moves takes the field along in which a name is being written. */
-  const writing = (renaming ?? naming) !== undefined;
-  const rail = compact && !narrow && !writing;
-  const steady = useRef(shown);
-  useLayoutEffect(() => {
-    if (!writing) steady.current = shown;
-  });
-  const standing = writing ? steady.current : shown;
-  const shared = { roster, arrangement: standing, slots, acts, busy: menu !== undefined, menuOf: menu?.of };
+  /** Another width takes away no field in which a name is being written. */
+  const rail = compact && !narrow && (renaming ?? naming) === undefined;
+  const shared = { roster, arrangement: shown, slots, acts, busy: menu !== undefined, menuOf: menu?.of };
   const bars = { onPanel, onAccount };
 
   const content = (
