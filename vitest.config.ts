@@ -1,11 +1,24 @@
+import { availableParallelism } from "node:os";
 import { defineConfig } from "vitest/config";
+import { BaseSequencer, type TestSpecification } from "vitest/node";
 import { findBrowser } from "./scripts/browser.mjs";
 
 const browser = findBrowser();
 if (browser) process.env.HALVEX_BROWSER = browser;
 
+/** The longest, whatever their size: begun last, one of them would go on alone. */
+const long = /(place|guest|phone|delivery|cards|viewers)\.test\.ts$/;
+
+class LongFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const rank = ({ moduleId }: TestSpecification) => (long.test(moduleId) ? 0 : 1);
+    return (await super.sort(files)).sort((a, b) => rank(a) - rank(b));
+  }
+}
+
 export default defineConfig({
   test: {
+    sequence: { sequencer: LongFirst },
     projects: [
       {
         test: {
@@ -24,7 +37,9 @@ export default defineConfig({
           testTimeout: 120_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
-          fileParallelism: false,
+          // Each has a shell, a gateway and a browser, which want two cores.
+          maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() / 2)),
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -64,12 +64,12 @@ test("on a Mac the person speaks, frames the screen and records a meeting, which
   await last.evaluate(() => halvex.meetingStart({ title: "年会" }));
   await last.evaluate(() => halvex.unpair());
   await until(async () => expect(await last.evaluate(() => halvex.meeting())).toBeNull());
-}, 120_000);
+});
 
 test("a record that was on its way to a Bot as the application broke off is sent once, and whole", async () => {
   const gateway = await startServer();
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
-  standIns(join(data, "tools"));
+  standIns(join(data, "tools")).play("halvex-meeting", { lines: 1 });
   const environment = {
     HALVEX_PLACE: "cloud",
     HALVEX_PLATFORM: "darwin",
@@ -105,4 +105,4 @@ test("a record that was on its way to a Bot as the application broke off is sent
   expect(String(file)).toContain("**对方** [00:0");
   expect(await next.evaluate(() => halvex.meeting())).toBeNull();
   await gateway.stop();
-}, 60_000);
+});

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from "vitest";
 import { pagesOf, restingPlace } from "./pages.ts";
 
 // The kit's pieces as the specimen page shows them.
-const pages = pagesOf("specimen.html");
+const pages = pagesOf("specimen.html", "ui/kit/beat.ts");
 let page: Page;
 
 beforeEach(async () => {
@@ -250,7 +250,7 @@ test("a Bot at work does not flicker from one mood to the next", async () => {
 
 test("what moves for long keeps one beat, and waits at its start while the window is without the focus", async () => {
   await page.emulateMedia({ reducedMotion: "no-preference" });
-  const content = `import { installBeat } from "/ui/kit/beat.ts"; installBeat(); document.title = "beat"`;
+  const content = `import { installBeat } from "./beat.js"; installBeat(); document.title = "beat"`;
   await page.addScriptTag({ type: "module", content });
   await page.waitForFunction(() => document.title === "beat");
   await page.evaluate(() => {

@@ -121,11 +121,14 @@ test("code is coloured, formulas are drawn, and a wrong one shows its source", a
 test("no gap in a code's line hides how that ends", async () => {
   await show("文字");
   const end = page.getByText("，远处还有话");
-  await end.scrollIntoViewIfNeeded();
-  const { x, width } = (await end.boundingBox())!;
-  const code = (await page.locator("pre", { has: end }).boundingBox())!;
-  expect(x + width).toBeLessThan(code.x + code.width);
-  expect(await page.locator("pre", { has: end }).textContent()).toContain(`注释${" ".repeat(300)}，`);
+  const code = page.locator("pre", { has: end });
+  await code.scrollIntoViewIfNeeded();
+  // Whoever comes near has it coloured, for which its lines are drawn anew.
+  await code.locator("[data-kind=comment]").first().waitFor();
+  const { x, width } = await restingPlace(end);
+  const frame = await restingPlace(code);
+  expect(x + width).toBeLessThan(frame.x + frame.width);
+  expect(await code.textContent()).toContain(`注释${" ".repeat(300)}，`);
 });
 
 test("what is selected is copied as it reads, without the page's looks", async () => {

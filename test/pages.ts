@@ -1,3 +1,6 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import {
   type Browser,
   type BrowserContext,
@@ -6,8 +9,8 @@ import {
   type Locator,
   type Page,
 } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
-import { afterAll, afterEach, beforeAll, expect } from "vitest";
+import { build, type InlineConfig, type Plugin, preview } from "vite";
+import { afterAll, afterEach, beforeAll, expect, vi } from "vitest";
 
 export interface Pages {
   /** A new page in place of the last one, with nothing stored; it shows nothing yet. */
@@ -19,26 +22,77 @@ export interface Pages {
 const own = (path: string): string => new URL(path, import.meta.url).pathname;
 
 /**
+ * Builds a page as people get it, and serves it: from a development server each load would fetch its 500 modules anew.
+ * `modules` are served beside it, for tests that import them there.
+ */
+export async function serve(
+  entry: string,
+  { root, modules = [], ...more }: InlineConfig & { root: string; modules?: string[] },
+): Promise<{ url: string; close(): Promise<void> }> {
+  const outDir = mkdtempSync(join(tmpdir(), "halvex-built-"));
+  const page = join(root, entry.replace(/tsx$/, "html"));
+  const shell: Plugin = {
+    name: "fixture",
+    resolveId: (id) => (id === page ? id : undefined),
+    load: (id) =>
+      id === page ? `<div id="root"></div><script type="module" src="/${entry}"></script>` : undefined,
+  };
+  // What the tests run in is neither this nor "development", and Vite would mix the two.
+  vi.stubEnv("NODE_ENV", "production");
+  await build({
+    configFile: false,
+    ...more,
+    root,
+    base: "./",
+    logLevel: "error",
+    ...(entry.endsWith(".tsx") && { plugins: [shell] }),
+    build: {
+      outDir,
+      target: "chrome123",
+      minify: false,
+      modulePreload: { polyfill: false },
+      reportCompressedSize: false,
+      rolldownOptions: {
+        input: [page, ...modules.map((path) => join(root, path))],
+        preserveEntrySignatures: "strict",
+        checks: { moduleLevelDirective: false },
+        output: { entryFileNames: "[name].js" },
+      },
+    },
+  });
+  vi.unstubAllEnvs();
+  const server = await preview({
+    configFile: false,
+    root: outDir,
+    logLevel: "error",
+    build: { outDir },
+    preview: { port: 0, host: "127.0.0.1" },
+  });
+  return {
+    url: `${server.resolvedUrls?.local[0]}${page.slice(root.length).replace(/^\//, "")}`,
+    async close() {
+      await server.close();
+      rmSync(outDir, { recursive: true, force: true });
+    },
+  };
+}
+
+/**
  * Shows a page of the window, or a fixture by its name, in a real browser for the tests of one file. No error may
  * be left unheard in it.
  */
-export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
-  const fixture = entry.endsWith(".tsx") ? own(`fixtures/${entry}`) : undefined;
-  let server: ViteDevServer;
+export function pagesOf(entry: `${string}.html` | `${string}.tsx`, ...modules: string[]): Pages {
+  let server: Awaited<ReturnType<typeof serve>>;
   let browser: Browser;
   let context: BrowserContext | undefined;
   let errors: Error[] = [];
 
   beforeAll(async () => {
-    server = await createServer({
-      logLevel: "error",
-      // What is prepared ahead makes no page load anew.
-      cacheDir: own(`../.build/vite-${entry}`),
-      optimizeDeps: { entries: [fixture ?? entry] },
-      server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
-    });
-    await server.listen();
-    browser = await chromium.launch({ executablePath: process.env.HALVEX_BROWSER, args: ["--no-sandbox"] });
+    const root = own(entry.endsWith(".tsx") ? "fixtures" : "../src/renderer");
+    [server, browser] = await Promise.all([
+      serve(entry, { root, modules }),
+      chromium.launch({ executablePath: process.env.HALVEX_BROWSER, args: ["--no-sandbox"] }),
+    ]);
   });
 
   afterEach(() => expect(errors).toEqual([]));
@@ -55,21 +109,15 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`): Pages {
       context = await browser.newContext(options);
       const page = await context.newPage();
       page.on("pageerror", (error) => errors.push(error));
-      await page.route("**/blank", (route) =>
-        route.fulfill({
-          contentType: "text/html",
-          body: `<div id="root"></div><script type="module" src="/@fs${fixture}"></script>`,
-        }),
-      );
       return page;
     },
-    address: (query = "") => `${server.resolvedUrls?.local[0]}${fixture ? "blank" : entry}${query}`,
+    address: (query = "") => `${server.url}${query}`,
   };
 }
 
-/** Where a part stands once neither it nor anything around it moves. */
-export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "width" | "height">> {
-  return part.evaluate(async (element) => {
+/** Where a part stands once neither it nor anything around it moves, also where it is drawn anew meanwhile. */
+export async function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "width" | "height">> {
+  const place = await part.evaluate(async (element) => {
     const place = () => JSON.stringify(element.getBoundingClientRect());
     // What moves with a scrolled list never ends.
     const moves = ({ effect, playState, timeline }: Animation) =>
@@ -82,8 +130,9 @@ export function restingPlace(part: Locator): Promise<Pick<DOMRect, "x" | "y" | "
       before = place();
       await new Promise(requestAnimationFrame);
     }
-    return JSON.parse(place());
+    return element.isConnected ? JSON.parse(place()) : null;
   });
+  return place ?? restingPlace(part);
 }
 
 /**

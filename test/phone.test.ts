@@ -1,18 +1,18 @@
 import { type Browser, type BrowserContext, chromium, devices, type Page } from "playwright-core";
-import { createServer, type ViteDevServer } from "vite";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
+import phoneConfig from "../phone/vite.config.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { card } from "../src/renderer/demo/world/seeds/build.ts";
 import { guestVisits } from "./guest-visits.ts";
-import { restingPlace } from "./pages.ts";
+import { restingPlace, serve } from "./pages.ts";
 import { until } from "./until.ts";
 
 const question = { question: "周会改到哪天？", options: [{ label: "周三" }, { label: "周五" }] };
 
 const own = (path: string): string => new URL(path, import.meta.url).pathname;
 
-let pages: ViteDevServer;
+let pages: Awaited<ReturnType<typeof serve>>;
 let browser: Browser;
 let gateway: GatewayServer;
 let phone: BrowserContext;
@@ -23,13 +23,13 @@ let heard: string[];
 let refused: string[];
 
 beforeAll(async () => {
-  pages = await createServer({
+  pages = await serve("index.html", {
+    css: phoneConfig.css,
     root: own("../phone"),
-    logLevel: "error",
-    cacheDir: own("../.build/vite-phone"),
-    server: { port: 0, hmr: false, watch: null, fs: { strict: false } },
+    modules: ["host/sealed.ts"],
+    // Only a page that is not the phone's own joins by the code in its address.
+    define: { "import.meta.env.DEV": "true" },
   });
-  await pages.listen();
   browser = await chromium.launch({ executablePath: process.env.HALVEX_BROWSER, args: ["--no-sandbox"] });
 });
 
@@ -59,7 +59,7 @@ afterAll(async () => {
   await pages?.close();
 });
 
-const open = (code = "") => page.goto(`${pages.resolvedUrls!.local[0]}?web#${encodeURIComponent(code)}`);
+const open = (code = "") => page.goto(`${pages.url}?web#${encodeURIComponent(code)}`);
 
 /** A phone that has joined, with its list of chats. */
 const joined = () => open(gateway.switches.code());
@@ -84,7 +84,7 @@ async function tapTwice(name: string): Promise<void> {
 test("two tabs that keep their first secrets at the same time can both read them", async () => {
   await open();
   const kept = await page.evaluate(`(async () => {
-    const { sealedStore } = await import("/host/sealed.ts");
+    const { sealedStore } = await import("./sealed.js");
     const tabs = [0, 1].map(() => sealedStore({ now: Date.now, after: () => () => {} }));
     await Promise.all(tabs.map((tab, place) => tab.set(String(place), "secret " + place)));
     return Promise.all(tabs.map((tab, place) => tab.get(String(1 - place))));

@@ -10,9 +10,10 @@ import { standIns } from "../dev/tools/tools.ts";
 import { NodeLink } from "../src/main/device-node/device-node.ts";
 import { openConnection } from "../src/main/link/connection.ts";
 import { introduction, machine } from "../src/main/link/device.ts";
-import { hostLayout } from "../src/main/place/layout.ts";
+import { addressesAt, type HostLayout, hostLayout } from "../src/main/place/layout.ts";
 import { LocalGateway } from "../src/main/place/local-gateway.ts";
 import { Places } from "../src/main/place/places.ts";
+import { exported } from "../src/main/place/texts.ts";
 import type { Place } from "../src/shared/records.ts";
 import { until } from "./until.ts";
 
@@ -40,7 +41,7 @@ afterAll(() => {
 });
 
 /** Waits are short, and yet a busy machine keeps the limits, which are short with them. */
-const clock = hurried(5);
+const hurry = () => hurried(5);
 
 /** A gateway that says of which version its program and its runtime are. */
 function bundle(version: string, boot?: string): string {
@@ -66,6 +67,12 @@ const [older, newer, broken] = [bundle("1"), bundle("2"), bundle("3")];
 rmSync(join(broken, "node/bin/node"));
 writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
 
+/** Where it answers: not at the first port, where one still listens that a run which was cut short has left. */
+function readyAt({ runner }: HostLayout): string {
+  const shift = exported(readFileSync(runner, "utf8"), "HALVEX_PORT_SHIFT");
+  return `${addressesAt(Number(shift)).control}/ready`;
+}
+
 /** A Mac whose person lets the Bots live there. */
 function mac(number: number) {
   const home = join(folder, `${number} it's <home> & "hearth"`);
@@ -90,7 +97,7 @@ function mac(number: number) {
       const run = spawn(process.execPath, [script, JSON.stringify(setting)], { stdio: "inherit" });
       return new Promise((done) => run.once("exit", (_, signal) => done(signal === "SIGKILL")));
     },
-    answer: async () => (await fetch(`${layout.control}/ready`)).text(),
+    answer: async () => (await fetch(readyAt(layout))).text(),
   };
 }
 
@@ -113,7 +120,7 @@ test("a disk without room for the gateway is told, and gets back what was taken 
   const script = '#!/bin/sh\nmkdir -p "$3" && echo "cp: $3: No space left on device" >&2\nexit 1\n';
   writeFileSync(cp, script, { mode: 0o755 });
   const host = new LocalGateway({
-    ...{ layout, tools: { ...tools, cp }, clock, bundles: [older], source: "" },
+    ...{ layout, tools: { ...tools, cp }, clock: hurry(), bundles: [older], source: "" },
     ...{ platform: "darwin", uid: 7, proxyFor: async () => "DIRECT" },
   });
   await expect(host.install(expect.fail, () => {})).rejects.toThrow("磁盘满了，腾出一些空间再试一次");
@@ -139,7 +146,7 @@ echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/ve
   }
   let proxy = "PROXY proxy.example:1";
   const host = new LocalGateway({
-    ...{ layout, tools, source, clock, bundles: [], platform: "darwin", uid: 7 },
+    ...{ layout, tools, source, clock: hurry(), bundles: [], platform: "darwin", uid: 7 },
     proxyFor: async () => proxy,
   });
   const credential = async () => ({ credential: "c", relay: "https://cloud.example/relay" });
@@ -168,6 +175,8 @@ function application(number: number) {
     tools,
     did,
     async start(ask = async () => true, bundles = [practice]) {
+      // Its own: ten minutes after its begin one of them would take each new code for an old one.
+      const clock = hurry();
       const host = new LocalGateway({
         ...{ layout, tools, clock, bundles, source: "", platform: "darwin", uid: 7 },
         proxyFor: async () => "DIRECT",
@@ -257,7 +266,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   cloud.switches.calm();
   await places.movePlace("local");
   await ready("local");
-  expect((await fetch(`${layout.control}/ready`)).status).toBe(401);
+  expect((await fetch(readyAt(layout))).status).toBe(401);
 
   await places.handlers.unpair();
   await until(() => expect(spawnSync(tools.launchctl, ["print", `gui/7/${layout.label}`]).status).toBe(113));
@@ -333,54 +342,50 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
     { place: "local", online: false },
     "cloud",
   ],
-])(
-  "the first days of %s end at the person's own Bots",
-  async (_, codeOf, told, home) => {
-    const { layout, start } = application(++macs);
-    const [cloud, other] = [await startServer(), await startServer()];
-    const letIn = setInterval(() => cloud.switches.approve(), 100);
-    const tellPlace = () => cloud.switches.trouble({ at: "/session/place", answer: told });
-    const there = async ({ link }: Awaited<ReturnType<typeof start>>) => {
-      await until(() => expect(link.state).toMatchObject({ phase: "ready", place: home }));
-      if (home === "cloud") expect(link.state.origin).toBe(cloud.url);
-    };
+])("the first days of %s end at the person's own Bots", async (_, codeOf, told, home) => {
+  const { layout, start } = application(++macs);
+  const [cloud, other] = [await startServer(), await startServer()];
+  const letIn = setInterval(() => cloud.switches.approve(), 100);
+  const tellPlace = () => cloud.switches.trouble({ at: "/session/place", answer: told });
+  const there = async ({ link }: Awaited<ReturnType<typeof start>>) => {
+    await until(() => expect(link.state).toMatchObject({ phase: "ready", place: home }));
+    if (home === "cloud") expect(link.state.origin).toBe(cloud.url);
+  };
 
-    // The application is quit before it is known where they live, or while they are being installed.
-    const decides = home === "cloud" ? "/session/place" : "/session/host";
-    cloud.switches.trouble({ at: decides, refuse: "quit", times: 1 });
-    tellPlace();
-    const first = await start();
-    first.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-    await first.places.pairThenSettle(codeOf(cloud));
-    const second = await start();
-    second.link.restore();
-    await Promise.all([second.places.settle({}), second.link.start()]);
-    await there(second);
-    const diary = join(layout.state, "diary");
-    if (home === "local") {
-      writeFileSync(diary, "");
-      await second.host.start(); // anew, which breaks the link
-    } else cloud.switches.cut();
-    await there(second);
-    expect(await second.link.call("agents.list")).toHaveProperty("agents");
+  // The application is quit before it is known where they live, or while they are being installed.
+  const decides = home === "cloud" ? "/session/place" : "/session/host";
+  cloud.switches.trouble({ at: decides, refuse: "quit", times: 1 });
+  tellPlace();
+  const first = await start();
+  first.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  await first.places.pairThenSettle(codeOf(cloud));
+  const second = await start();
+  second.link.restore();
+  await Promise.all([second.places.settle({}), second.link.start()]);
+  await there(second);
+  const diary = join(layout.state, "diary");
+  if (home === "local") {
+    writeFileSync(diary, "");
+    await second.host.start(); // anew, which breaks the link
+  } else cloud.switches.cut();
+  await there(second);
+  expect(await second.link.call("agents.list")).toHaveProperty("agents");
 
-    // They look at another gateway, and come back. What the service says of this Mac by then is not asked.
-    await second.places.handlers.unpair();
-    await second.places.pairThenSettle(other.switches.code({ kind: "plain" }));
-    await until(() => expect(second.link.state).toMatchObject({ phase: "ready", origin: other.url }));
-    second.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-    const code = codeOf(cloud);
-    await second.places.pairThenSettle(code);
-    await there(second);
-    expect(await second.places.pairThenSettle(code)).toBeUndefined(); // its link was pressed once more
-    await there(second);
-    expect(existsSync(diary)).toBe(home === "local");
-    clearInterval(letIn);
-    await second.places.handlers.unpair();
-    await Promise.all([cloud.stop(), other.stop()]);
-  },
-  60_000,
-);
+  // They look at another gateway, and come back. What the service says of this Mac by then is not asked.
+  await second.places.handlers.unpair();
+  await second.places.pairThenSettle(other.switches.code({ kind: "plain" }));
+  await until(() => expect(second.link.state).toMatchObject({ phase: "ready", origin: other.url }));
+  second.vault.write((keys) => ({ ...keys, cloud: cloud.url }));
+  const code = codeOf(cloud);
+  await second.places.pairThenSettle(code);
+  await there(second);
+  expect(await second.places.pairThenSettle(code)).toBeUndefined(); // its link was pressed once more
+  await there(second);
+  expect(existsSync(diary)).toBe(home === "local");
+  clearInterval(letIn);
+  await second.places.handlers.unpair();
+  await Promise.all([cloud.stop(), other.stop()]);
+});
 
 test("whoever has no Bots yet comes back to the sign-in screen when the next sign-in fails or is given up", async () => {
   const { start } = application(++macs);
@@ -404,7 +409,7 @@ test("whoever has no Bots yet comes back to the sign-in screen when the next sig
   await until(() => expect(next.link.state).toMatchObject({ phase: "ready", place: "local" }));
   await next.places.handlers.unpair();
   await cloud.stop();
-}, 60_000);
+});
 
 test("whoever signs out while their Bots are being started leaves none at work", async () => {
   const { start, layout, tools, did } = application(++macs);
@@ -442,7 +447,7 @@ test("whoever waits to be let in as a guest comes there, though their own Bots a
   await until(() => expect(link.state).toMatchObject({ phase: "ready", origin: host.url }));
   await places.handlers.unpair();
   await Promise.all([cloud.stop(), host.stop()]);
-}, 60_000);
+});
 
 test("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
   const { start } = application(++macs);
@@ -487,7 +492,7 @@ test("people whose accounts are alike in name are asked which Bots are theirs, a
   expect(await signIn(false, true)).toEqual(["bob"]);
   await signOut();
   await cloud.stop();
-}, 60_000);
+});
 
 test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {
   let next = 0;

@@ -5,6 +5,8 @@ interface Found {
   name: string;
   /** In a menu, which closes by this press: whether there is more to use in it. */
   more?: boolean;
+  /** It opens a menu of its own. */
+  opens?: boolean;
   field?: boolean;
   /** It leads to another page. */
   away?: boolean;
@@ -73,6 +75,7 @@ function find({ place, used }: { place: string; used: string[] }): Found {
       name: next.name,
       field: next.one.matches(fields),
       away: order(next) === 2,
+      opens: next.one.matches("[role=menuitem][aria-haspopup]"),
       ...((asks || /menu|listbox/.test(top.role ?? "")) && { more: left.length > 1 }),
     };
   }
@@ -112,7 +115,7 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
   let stuck = false;
   await open();
   for (;;) {
-    const { state, name, field, more, away } = await page.evaluate(find, { place, used });
+    const { state, name, field, more, away, opens } = await page.evaluate(find, { place, used });
     idle = (state === "use" && !away) || state === "wait" ? 0 : idle + 1;
     if (state === "use" && (!away || idle > 5)) {
       idle = 0;
@@ -135,7 +138,7 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
         continue;
       }
       await onUsed(name);
-      if (more === undefined) opener = name;
+      if (more === undefined || opens) opener = name;
       else if (more && used.includes(opener)) used.splice(used.indexOf(opener), 1);
     } else if (idle <= 5)
       await page.evaluate(pause); // something may be on its way

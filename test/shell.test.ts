@@ -252,4 +252,4 @@ test("whoever waits to be let in as a guest still does after a crash, unless the
   start();
   await at("ready", host);
   await host.stop();
-}, 60_000);
+});
