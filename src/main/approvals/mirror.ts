@@ -12,7 +12,7 @@ export interface MirrorTools {
   now(): number;
   /** The card still waits here. */
   waits(id: string): boolean;
-  /** Hands on an answer that was given elsewhere; fails when the card waits no more. */
+  /** Hands on a refusal that was given elsewhere; fails when the card waits no more. */
   decide(id: string, decision: Decision): void;
 }
 
@@ -27,7 +27,10 @@ interface Mirror {
   id: string;
 }
 
-/** Shows this computer's cards on the person's other devices, too: whichever answer comes first counts. */
+/**
+ * Shows this computer's cards on other devices, too, where they can be refused. The gateway tells nobody who answered, and
+ * guests are among them: a yes counts only here.
+ */
 export class Mirrors {
   readonly #tools: MirrorTools;
   /** By card, as long as it waits. */
@@ -77,14 +80,14 @@ export class Mirrors {
     for (const { card, id } of this.#open.values()) if (!asked.has(id)) void this.mirror(card);
   }
 
-  /** Another device answered. */
+  /** Somebody elsewhere answered. */
   resolved(payload: unknown): void {
     const { id, decision } = record(payload);
     const [card] = [...this.#open].find(([, mirror]) => mirror.id === id) ?? [];
-    if (card === undefined || (decision !== "allow-once" && decision !== "deny")) return;
+    if (card === undefined || decision !== "deny") return;
     this.#open.delete(card);
     try {
-      this.#tools.decide(card, { decision: decision === "deny" ? "deny" : "once" });
+      this.#tools.decide(card, { decision });
     } catch {
       // It ran out meanwhile.
     }
