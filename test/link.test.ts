@@ -210,6 +210,10 @@ test("another gateway gets another key, and one that lets nobody in costs nothin
   expect(key()).not.toBe(first);
   expect(vault.read()).toMatchObject({ cloud: next.url });
   expect(vault.read().nodeIdentity).toBeUndefined();
+  // A gateway without accounts is no place to sign in.
+  await link.pair(server.switches.code({ kind: "plain" }));
+  await phase("ready");
+  await expect(link.request("/session/backups")).rejects.toThrow("要先登录云端账号");
   await link.unpair();
   expect(vault.read()).toEqual({ cloud: next.url });
   expect(await signIn.begin()).toMatchObject({ url: expect.stringContaining(`${next.url}/connect?`) });

@@ -2,7 +2,7 @@ import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descri
 import type { Clock } from "../../src/shared/clock.ts";
 import { addressOf, astray, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
-import { cloudRefusal, refusalIn } from "../../src/shared/scrub.ts";
+import { accountless, cloudRefusal, refusalIn } from "../../src/shared/scrub.ts";
 import { unheard } from "../../src/shared/unheard.ts";
 import type { Edges } from "./edges.ts";
 import type { RecordKeeper } from "./record.ts";
@@ -127,6 +127,7 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
       if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
       await headers();
       const { gateway, descriptor } = keeper.read();
+      if (!descriptor) throw new Error(accountless);
       let answer = await deliver(path, init);
       // Somebody else may have renewed it meanwhile; once more would make that one's credentials worthless.
       const renewed = answer.status === 401 && (keeper.read().descriptor !== descriptor || (await renew()));

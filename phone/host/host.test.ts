@@ -186,6 +186,16 @@ test("a join that fails says why, and leads back to the gateway before", async (
   await phase(host, "ready");
 });
 
+test("nobody is led to sign in at a gateway without accounts", async () => {
+  const { host } = await open();
+  await host.signIn("halvex.example");
+  await host.pair(server.switches.code({ kind: "plain" }));
+  await phase(host, "ready");
+  await expect(host.session("/session/backups")).rejects.toThrow("要先登录云端账号");
+  await host.unpair();
+  expect((await host.signIn())?.url).toContain("https://halvex.example/");
+});
+
 test("what a gateway says of its refusal is told at once, though it names no code", async () => {
   const grudging = new WebSocketServer({ host: "127.0.0.1", port: 0 });
   grudging.on("connection", (socket) => {

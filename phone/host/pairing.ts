@@ -162,7 +162,8 @@ export function createLink(tools: LinkTools) {
     const run = retire();
     keeper.trial();
     write({ phase: "connecting", pairing: true });
-    keeper.write(({ key, cloud }) => ({ key, gateway: url, cloud: cloudOrigin(url) ?? cloud }));
+    // A gateway without accounts is no place to sign in.
+    keeper.write(({ key, cloud }) => ({ key, gateway: url, cloud: (grant && cloudOrigin(url)) || cloud }));
     try {
       if (grant) {
         const descriptor = await cloud.exchange(httpOrigin(url), { grant });

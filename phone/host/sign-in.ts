@@ -41,8 +41,7 @@ export function createSignIn(tools: SignInTools) {
   let pending: string | undefined;
 
   function known(): string | null {
-    const { cloud, gateway } = keeper.read();
-    const origin = cloudOrigin(cloud) ?? cloudOrigin(gateway) ?? cloudOrigin(cloudService);
+    const origin = cloudOrigin(keeper.read().cloud) ?? cloudOrigin(cloudService);
     return origin && edges.leading(origin);
   }
 

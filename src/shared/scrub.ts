@@ -42,6 +42,9 @@ export const refusalIn = (body: string): string => (/^\s*</.test(body) || body.l
 /** What a guest on somebody else's cloud computer reads of what only its owner may do. */
 export const ownersOnly = "你在这台云电脑上是成员，这件事要让主人来做";
 
+/** At a gateway that was joined without an account. */
+export const accountless = "这项功能要先登录云端账号";
+
 /** What the cloud service's refusal means to the person. */
 export function cloudRefusal(status: number, body: string): string {
   const text = refusalIn(body);

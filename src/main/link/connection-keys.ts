@@ -34,6 +34,8 @@ export interface Keys extends Identities {
   /** The origin of the cloud service. */
   cloud?: string;
   descriptor?: SessionDescriptor;
+  /** The cloud service has ended the session: there was an account. */
+  signedOut?: true;
   /** All this came from another computer, and the gateway has yet to let this one in. */
   moved?: true;
   /** Another gateway, which has yet to let this computer in. */
@@ -107,6 +109,7 @@ export function readKeys(value: unknown): Keys | null {
     gateway: address(value.gateway, /^wss?:/i),
     cloud: address(value.cloud, /^https?:/i),
     descriptor: keptDescriptor(value.descriptor),
+    signedOut: value.signedOut === true || undefined,
     moved: value.moved === true || undefined,
     joining: readJoining(value.joining),
   });

@@ -7,6 +7,7 @@ import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import { record } from "../../shared/read.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
+import { accountless } from "../../shared/scrub.ts";
 import { cloudOrigin } from "../../shared/setup.ts";
 import { unlinked } from "../../shared/unheard.ts";
 import { messageOf, plain, unbrand, unbranded } from "../net/error-texts.ts";
@@ -304,7 +305,8 @@ export class Link {
       if (!(await pairWith(setting))) return false;
     }
     this.#session?.end();
-    const service = cloudOrigin(gateway);
+    // A gateway without accounts is no place to sign in.
+    const service = keys.read().descriptor && cloudOrigin(gateway);
     keys.write((stored) => ({ ...stored, gateway, ...(service && { cloud: service }) }));
     keys.commit();
     this.#session = session;
@@ -379,7 +381,7 @@ export class Link {
     if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
     if (this.place === "local")
       return askLocally(this.#tools.local, path, init, () => {
-        if (!session?.descriptor) throw new Error("这项功能要先登录云端账号");
+        if (!session) throw new Error(accountless);
         return session.send(path, init);
       });
     if (!session) throw new Error("还没连接云电脑");

@@ -3,7 +3,7 @@ import type { Clock } from "../../shared/clock.ts";
 import { addressOf, guarded, httpOrigin, onOrigin, toSocket } from "../../shared/origins.ts";
 import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
-import { cloudRefusal, refusalIn } from "../../shared/scrub.ts";
+import { accountless, cloudRefusal, refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
 import { neverArrived, unreached } from "../net/error-texts.ts";
 import type { Answer, Ask, Http } from "../net/http.ts";
@@ -101,7 +101,8 @@ export class Session {
   /** Asks the cloud service; the answer is its JSON, null when it is empty. */
   async send(path: string, init: SessionInit = {}, patience = limit): Promise<unknown> {
     const ask = (descriptor = this.descriptor) => {
-      if (!descriptor) throw new SessionError("这台设备需要重新连接一次");
+      if (!descriptor)
+        throw new SessionError(this.keys.read().signedOut ? "这台设备需要重新连接一次" : accountless);
       return this.#deliver(path, { ...init, tickets: descriptor.headers, limit: patience });
     };
     const used = this.descriptor;
@@ -138,7 +139,7 @@ export class Session {
       return !this.#ended;
     } catch (error) {
       if (error instanceof SessionError && error.status === 401 && this.descriptor?.refresh === refresh)
-        this.#tools.keys.write(({ descriptor: _, ...stored }) => stored);
+        this.#tools.keys.write(({ descriptor: _, ...stored }) => ({ ...stored, signedOut: true }));
       return false;
     }
   }

@@ -72,7 +72,6 @@ export class BrowserSignIn {
   }
 
   #knownOrigin(): string | null {
-    const { cloud, gateway } = this.#vault.read();
-    return cloudOrigin(cloud) ?? cloudOrigin(gateway) ?? cloudOrigin(this.#environment.HALVEX_CLOUD_URL);
+    return cloudOrigin(this.#vault.read().cloud) ?? cloudOrigin(this.#environment.HALVEX_CLOUD_URL);
   }
 }
