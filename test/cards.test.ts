@@ -46,6 +46,8 @@ const returns = [
   { ...flight, from: "PVG", to: "NRT", depart: "13:35", arrive: "17:25", price: "US$364", outbound: ["1"] },
 ];
 
+const longCommand = `npm run build ${"--with=all ".repeat(20)}&& rm -rf ~/Documents`;
+
 /** What the Bot shows when the person says the word, what the person does there, and what the Bot then hears. */
 const cases: [
   word: string,
@@ -115,6 +117,34 @@ const cases: [
     "会话",
     [said(fence("sessions", board))],
     (card) => card.getByRole("button", { name: "批准" }).click(),
+    "b7c1 批准",
+  ],
+  [
+    "会话太长",
+    [
+      said(
+        fence("sessions", { waiting: [{ tag: "b7c1", project: "网站", approve: true, line: longCommand }] }),
+      ),
+    ],
+    async (card, page) => {
+      await card.getByRole("button", { name: "批准" }).click();
+      await page.getByText("先别执行").waitFor();
+      await page.keyboard.press("Enter");
+    },
+    "[回复：b7c1 · 网站]\n先别执行，把等我批准的内容完整发给我",
+  ],
+  [
+    "会话要批准",
+    [
+      said(
+        fence("turn", { tag: "b7c1", kind: "perm", summary: longCommand, body: `~~~\n${longCommand}\n~~~` }),
+      ),
+    ],
+    async (card) => {
+      const code = card.locator("pre").filter({ hasText: "rm -rf" });
+      expect(await code.evaluate((box) => box.scrollWidth - box.clientWidth)).toBe(0);
+      await card.getByRole("button", { name: "批准", exact: true }).click();
+    },
     "b7c1 批准",
   ],
   [

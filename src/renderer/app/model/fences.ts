@@ -49,11 +49,21 @@ const isTag = /^[\da-f]{4}$/;
 /** Four hexadecimal digits, by which the Bot knows the session. */
 const tag = (value: unknown): string | undefined => isTag.exec(worded(value))?.[0];
 
+const all = Number.POSITIVE_INFINITY;
+
 /** A text as it stands, cut. */
 const short =
   (length: number) =>
   (value: unknown): string =>
     cut(withoutHidden(unturned(string(value))), length);
+
+/** The same, and one sees that there was more. */
+const begun =
+  (length: number) =>
+  (value: unknown): string => {
+    const whole = short(all)(value);
+    return whole.length > length ? `${cut(whole, length - 1)}…` : whole;
+  };
 
 const texts =
   (most: number, length: number) =>
@@ -68,7 +78,7 @@ const readItem = shape({
   project: short(40),
   title: given(short(60)),
   ago: short(16),
-  line: given(short(160)),
+  line: given(begun(160)),
   /** The session waits for a permission. */
   approve: flag,
 });
@@ -87,18 +97,24 @@ export type BoardItem = Board["waiting"][number];
 
 const stateWords = { done: "做完了", ask: "在问你", perm: "等你批准", error: "出错了" };
 
+const turnReader = (most: { summary: number; question: number; body: number }) =>
+  shape({
+    kind: (value) => (Object.hasOwn(stateWords, worded(value)) ? (value as keyof typeof stateWords) : "done"),
+    tag,
+    project: upTo(40),
+    title: given(upTo(80)),
+    summary: upTo(most.summary),
+    question: given(upTo(most.question)),
+    options: texts(6, 40),
+    /** Markdown. */
+    body: upTo(most.body),
+  });
+
 /** What a session did in its last turn, or what it asks. */
-const readTurn = shape({
-  kind: (value) => (Object.hasOwn(stateWords, worded(value)) ? (value as keyof typeof stateWords) : "done"),
-  tag,
-  project: upTo(40),
-  title: given(upTo(80)),
-  summary: upTo(200),
-  question: given(upTo(240)),
-  options: texts(6, 40),
-  /** Markdown. */
-  body: upTo(40_000),
-});
+const readTurn = turnReader({ summary: 200, question: 240, body: 40_000 });
+
+/** Nobody can approve what was cut off. */
+const readPermission = turnReader({ summary: all, question: all, body: all });
 
 const openers = { form: "```halvex-form", sessions: "```halvex-sessions", turn: "```halvex-turn" };
 
@@ -213,7 +229,10 @@ export function parseSessions(body: string): Board | undefined {
   return typeof value === "object" && value !== null ? readBoard(value) : undefined;
 }
 
-export const parseTurn = (body: string) => needing(readTurn, "tag")(parsed(body));
+export function parseTurn(body: string) {
+  const value = parsed(body);
+  return needing(record(value).kind === "perm" ? readPermission : readTurn, "tag")(value);
+}
 
 export type TurnNote = NonNullable<ReturnType<typeof parseTurn>>;
 
@@ -244,4 +263,4 @@ export const sessionQuote = ({ tag, project }: Pick<BoardItem, "tag" | "project"
 export const turnState = ({ kind }: TurnNote): string => stateWords[kind];
 
 export const turnPreview = (note: TurnNote): string =>
-  `${note.title ?? note.project}：${note.question || note.summary || turnState(note)}`;
+  `${note.title ?? note.project}：${cut(note.question || note.summary, 240) || turnState(note)}`;

@@ -28,11 +28,18 @@ export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardPr
   const [stopping, setStopping] = useState<BoardItem>();
   const { act } = useActing();
 
+  /** Approves what can be read here; otherwise the person's next message asks for all of it. */
+  const approve = (item: BoardItem) => {
+    if (item.line && !item.line.endsWith("…")) return onSend(`${item.tag} 批准`);
+    onQuote(sessionQuote(item));
+    onDraft("先别执行，把等我批准的内容完整发给我");
+  };
+
   const menuOf = (item: BoardItem, runs: boolean): MenuItem[] => [
     { icon: "reply", label: "回复", run: () => onQuote(sessionQuote(item)) },
     ...(item.approve
       ? ([
-          { icon: "check", label: "批准", run: () => onSend(`${item.tag} 批准`) },
+          { icon: "check", label: "批准", run: () => approve(item) },
           { icon: "close", label: "拒绝", run: () => onSend(`${item.tag} 拒绝`) },
         ] satisfies MenuItem[])
       : []),
@@ -55,7 +62,8 @@ export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardPr
               item={item}
               runs={runs}
               onQuote={() => onQuote(sessionQuote(item))}
-              onSend={onSend}
+              onApprove={() => approve(item)}
+              onRefuse={() => onSend(`${item.tag} 拒绝`)}
               onMenu={(at) => setMenu({ at, items: menuOf(item, runs) })}
             />
           ))}
@@ -128,16 +136,16 @@ interface RowProps {
   item: BoardItem;
   runs: boolean;
   onQuote(): void;
-  onSend(text: string): void;
+  onApprove(): void;
+  onRefuse(): void;
   onMenu(at: Point): void;
 }
 
-function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
+function Row({ item, runs, onQuote, onApprove, onRefuse, onMenu }: RowProps) {
   const { tag, project, ago, line, approve } = item;
   const settled = useSettled(item);
-  const { act } = useActing();
   // A second press may count for what the session asks next.
-  const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
+  const { act } = useActing();
   return (
     <li
       className={styles.row}
@@ -168,10 +176,10 @@ function Row({ item, runs, onQuote, onSend, onMenu }: RowProps) {
       />
       {approve && (
         <div className={styles.decide}>
-          <Button size={28} early={!settled} onClick={() => say("拒绝")}>
+          <Button size={28} early={!settled} onClick={() => act("拒绝", async () => onRefuse())}>
             拒绝
           </Button>
-          <Button size={28} tone="main" early={!settled} onClick={() => say("批准")}>
+          <Button size={28} tone="main" early={!settled} onClick={() => act("批准", async () => onApprove())}>
             批准
           </Button>
         </div>

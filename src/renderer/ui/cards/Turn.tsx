@@ -27,7 +27,11 @@ const signs = { error: "!", waiting: "?", done: <Icon name="check" size={14} /> 
 /** What a coding session did in its last turn, or what it asks. */
 export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const { kind, tag, project, title, summary, question, options, body } = note;
-  const [expanded, setExpanded] = useState(false);
+  const [opened, setOpened] = useState(false);
+  // What a press approves stands there whole.
+  const asks = kind === "perm";
+  const expanded = opened || asks;
+  const inHead = (words = "") => words !== "" && (!expanded || (asks && !body.includes(words)));
   const tone = toneOf(note);
   const settled = useSettled(note);
   const { act } = useActing();
@@ -41,28 +45,28 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
         title="回复这个会话"
         onClick={() => onQuote(sessionQuote(note))}
       >
-        <Mark tone={tone}>{kind === "perm" ? <Icon name="hand" size={14} /> : signs[tone]}</Mark>
+        <Mark tone={tone}>{asks ? <Icon name="hand" size={14} /> : signs[tone]}</Mark>
         <span className={styles.words}>
           <b>{title || project}</b>
           <small>{joined(project, tag, turnState(note))}</small>
-          {!expanded && summary && <span>{summary}</span>}
-          {!expanded && question && <span className={styles.question}>{question}</span>}
+          {inHead(summary) && <span>{summary}</span>}
+          {inHead(question) && <span className={styles.question}>{question}</span>}
         </span>
         <Icon name="reply" size={14} />
       </button>
-      {expanded && (
-        <div className={styles.body}>
+      {expanded && body && (
+        <div className={styles.body} data-asks={asks || undefined}>
           <Markdown text={body} />
         </div>
       )}
-      {(options.length > 0 || kind === "perm") && (
+      {(options.length > 0 || asks) && (
         <Actions className={styles.rest}>
           {options.map((option) => (
             <Button key={option} className={styles.option} early={!settled} onClick={() => say(option)}>
               {option}
             </Button>
           ))}
-          {kind === "perm" && (
+          {asks && (
             <>
               <Button early={!settled} onClick={() => say("拒绝")}>
                 拒绝
@@ -74,14 +78,14 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
           )}
         </Actions>
       )}
-      {body.length > summary.length + 24 && (
+      {!asks && body.length > summary.length + 24 && (
         <button
           type="button"
           className={styles.more}
-          aria-expanded={expanded}
-          onClick={() => setExpanded(!expanded)}
+          aria-expanded={opened}
+          onClick={() => setOpened(!opened)}
         >
-          {expanded ? "收起" : "展开全文"}
+          {opened ? "收起" : "展开全文"}
           <Icon name="down" size={12} />
         </button>
       )}
