@@ -81,9 +81,12 @@ export function createListing(core: Core & Marks & Chats) {
       read.chats.delete(bot.id);
       return bot;
     });
-    // Only the first listing after that tells of it: another one may have begun before a new Bot was made.
-    if (deaf && found.some(({ id }) => before.some((bot) => bot.id === id)))
-      for (const { id, room } of before) if (!room && !found.some((bot) => bot.id === id)) tellDeleted(id);
+    const same = found.some(({ id }) => before.some((bot) => bot.id === id));
+    for (const { id, room } of before) {
+      // Of Bots only the first listing after that tells: another one may have begun before a new Bot was made.
+      const tells = same && (room ? seats !== undefined : deaf);
+      if (tells && !bots.some((bot) => bot.id === id)) tellDeleted(id);
+    }
     deaf = !isLinked(core);
     const open = [selection, primary].find((id) => bots.some((bot) => bot.id === id)) ?? bots[0]?.id;
     patch({ bots: sameList(before, bots), defaultId: primary, listed: true, selection: open });
@@ -94,7 +97,7 @@ export function createListing(core: Core & Marks & Chats) {
     refresh: (): Promise<void> => refresh(),
     tellDeleted,
 
-    /** Hears which Bots were deleted, on whichever device. */
+    /** Hears which Bots and rooms were deleted, on whichever device. */
     onDeleted: (listener: (bot: Bot) => void) => void hearers.push(listener),
 
     select(id: string): void {

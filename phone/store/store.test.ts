@@ -406,34 +406,39 @@ test("what the person does on their Mac shows on the phone within seconds", asyn
 });
 
 test.each([
-  ["draft", false],
-  ["draft", true],
-  ["message", true],
+  ["draft", "digest", false],
+  ["draft", "digest", true],
+  ["message", "digest", true],
+  ["draft", room, false],
+  ["draft", room, true],
 ])(
-  "a %s to a Bot that is deleted elsewhere waits for no other of its name (offline: %s)",
-  async (kind, offline) => {
+  "a %s to %s, which is deleted elsewhere, waits for no other of its name (offline: %s)",
+  async (kind, chat, offline) => {
     const { open, pass, world } = phones();
     const { store, storage, answers, setLink } = await open();
+    const other = await open();
     await pass(3000);
-    const [{ name } = { name: "" }] = store.snapshot().bots.filter(({ id }) => id === "digest");
+    const [{ name } = { name: "" }] = store.snapshot().bots.filter(({ id }) => id === chat);
     if (offline) await setLink({ phase: "offline" });
     answers.reconnect = () => new Promise(() => {});
     if (kind === "message") {
       answers.reconnect = () => Promise.reject(new Error("连不上"));
-      void store.send("digest", "只给你的话");
+      void store.send(chat, "只给你的话");
     } else {
-      store.draft("digest", "只给你的话");
-      store.attach("digest", () => [photo]);
+      store.draft(chat, "只给你的话");
+      store.attach(chat, () => [photo]);
     }
-    await world.request("agents.delete", { agentId: "digest", deleteFiles: true });
+    if (chat === room) void other.store.removeRoom(room);
+    else await world.request("agents.delete", { agentId: chat, deleteFiles: true });
     await pass(3000);
     if (offline) await setLink({ phase: "ready" });
     await pass(3000);
     const { drafts, files } = store.snapshot();
-    expect([drafts.digest, files.digest ?? []]).toEqual(["", []]);
+    expect([drafts[chat], files[chat] ?? []]).toEqual(["", []]);
     const next = (await open({ storage })).store;
-    expect(next.snapshot().drafts.digest ?? "").toBe("");
+    expect(next.snapshot().drafts[chat] ?? "").toBe("");
     expect(next.snapshot().farewell).toBe(`「${name}」在别处删掉了。刚才写的：只给你的话`);
+    expect(other.store.snapshot().farewell).toBe("");
   },
 );
 

@@ -34,6 +34,8 @@ interface Surroundings {
   room(chat: string): Room | undefined;
   refresh(): Promise<void>;
   pull(chat: string): Promise<unknown>;
+  /** Chats that the person deletes on this device: nobody has to tell them. */
+  work: { removed: Set<string> };
 }
 
 export function createMembership(store: Surroundings): Seating {
@@ -142,8 +144,9 @@ export function createMembership(store: Surroundings): Seating {
     async removeRoom(id) {
       const room = store.room(id);
       if (!room) return;
+      store.work.removed.add(id);
       const ends = await Promise.allSettled(room.members.map((member) => unseat(room, member, true)));
-      await store.refresh();
+      await store.refresh().finally(() => store.work.removed.delete(id));
       const failed = ends.find((end) => end.status === "rejected");
       if (failed && store.room(id)) throw failed.reason;
     },

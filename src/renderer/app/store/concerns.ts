@@ -43,6 +43,8 @@ export interface Past {
 export interface Listing extends Ops.Listing {
   /** Refreshes soon, once for many calls. */
   relist(): void;
+  /** The gateway tells that a chat was deleted, or that a room has lost a member. */
+  hearDeleted(id: string): void;
 }
 
 /** A Bot's main chat: pages, pulls and what stands on screen: `history.ts`. */

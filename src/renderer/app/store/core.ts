@@ -42,8 +42,8 @@ export interface Work {
   rooms: Map<string, Room>;
   /** Run id to session key, for events that name only a run. */
   runs: Map<string, string>;
-  /** Bots of which the gateway has said that they were deleted, until they leave the list. */
-  deleted: Set<string>;
+  /** Chats of which the gateway has said that they were deleted, until they leave the list, and what was written there. */
+  deleted: Map<string, readonly string[]>;
   /** Bots that the person deletes in this window. */
   removed: Set<string>;
   /** Live subscriptions on the gateway: "*", Bot ids, thread keys. */
@@ -143,7 +143,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       gateway: Symbol(),
       rooms: new Map(),
       runs: new Map(),
-      deleted: new Set(),
+      deleted: new Map(),
       removed: new Set(),
       subscribed: new Set(),
       heard: new Map(),

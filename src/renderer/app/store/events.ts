@@ -80,7 +80,8 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
     const removed = data.reason === "delete" && key !== undefined && key === keyOf(agent ?? "");
     const seat = parseRoomKey(key ?? "");
     const changed = seat && ["create", "update", "delete"].includes(string(data.reason));
-    if (removed && agent !== undefined) work.deleted.add(agent);
+    if (removed && agent !== undefined) store.hearDeleted(agent);
+    if (seat && data.reason === "delete") store.hearDeleted(roomId(seat.gid));
     if (!isListed(agent) || removed || changed) store.relist();
     // Asked from another window or device.
     if (seat && key && data.hasActiveRun === true && !work.waiting.get(key)?.length)

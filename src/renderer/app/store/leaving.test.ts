@@ -97,6 +97,27 @@ test("whoever writes in a thread learns it, too, when its Bot is deleted elsewhe
   expect(faults[selection]).toBe("「小满」在别处删掉了。刚才写的：晚到十分钟\n还有一件事");
 });
 
+test.each(["digest", "room:gweekly"])(
+  "whoever writes in the own window of %s reads there, too, what was written in what is deleted elsewhere",
+  async (chat) => {
+    const { open, pass } = simulate();
+    const storage = memoryStorage();
+    const main = await open({ storage });
+    const own = await open({ storage, quiet: true });
+    const other = await open();
+    await pass(5000);
+    own.store.select(chat);
+    own.store.draft(chat, "只写了一半");
+    await pass(1000);
+    void (chat === "digest" ? other.store.remove(chat) : other.store.removeRoom(chat));
+    await pass(10_000);
+    const { selection = "", faults } = main.store.snapshot();
+    for (const told of [faults[selection], own.store.snapshot().faults[chat]])
+      expect(told).toMatch(/在别处删掉了。刚才写的：只写了一半$/);
+    expect(other.store.snapshot().faults).not.toMatchObject({ [selection]: expect.stringContaining("删掉") });
+  },
+);
+
 test.each(["ready", "offline"] as const)(
   "a Bot that gets the id of one that was deleted while the link was %s finds neither its draft nor its pins",
   async (phase) => {

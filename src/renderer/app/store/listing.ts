@@ -97,6 +97,7 @@ export function createListing(
   async function listAll(): Promise<void> {
     const { gateway } = work;
     const { selection: open } = store.snapshot();
+    const heard = [...work.deleted.keys()];
     const first = open !== undefined && ready() && !work.subscribed.has(open) ? open : undefined;
     if (first) bringUp(first);
 
@@ -121,6 +122,8 @@ export function createListing(
         work.rooms.set(room.gid, { ...room, members: members.filter((member) => ids.has(member)) });
     } else refreshAfter(troubled);
     show(records(agents), told !== undefined && ids.has(told) ? told : words(defaultId));
+    // What is heard of during a listing is gone from the next one.
+    if (seats) for (const id of heard) work.deleted.delete(id);
 
     subscribe("*", "sessions.subscribe");
     const { bots, loaded, selection } = store.snapshot();
@@ -143,7 +146,7 @@ export function createListing(
     const ids = new Set(next.map(({ id }) => id));
     // While there was no link nobody told what was deleted. The first listing after that does, and no other.
     if (listed && !work.subscribed.has("*") && bots.some(({ id }) => old.has(id)))
-      for (const { id, room } of before) if (!room && !ids.has(id)) work.deleted.add(id);
+      for (const { id } of before) if (!ids.has(id)) hearDeleted(id);
     const farewells = before.flatMap((bot) => (ids.has(bot.id) ? [] : farewell(bot, bot.id === selection)));
     // A room shows what its members' sessions hold.
     for (const { id, room, members } of next)
@@ -155,21 +158,35 @@ export function createListing(
       selection: [selection, defaultId].find((id) => id !== undefined && ids.has(id)) ?? next[0]?.id,
     });
     clear([...old.keys(), ...Object.keys(lines)].filter((id) => !ids.has(id)));
-    work.deleted.clear();
-    const { selection: shown } = store.snapshot();
+    // A chat's own window has no other one.
+    const shown = store.quiet ? selection : store.snapshot().selection;
     if (farewells.length > 0 && shown !== undefined) store.fault(shown, farewells.join("\n"));
   }
 
-  /** What the person had written to a Bot that was deleted on another device. */
-  function farewell({ id, name }: Bot, open: boolean): string[] {
-    if (store.quiet || !work.deleted.has(id) || work.removed.has(id)) return [];
+  /** What the person has written there and not sent. */
+  function writtenTo(id: string): string[] {
     const waiting = work.outbox.of(id).flatMap(({ accepted, line }) => (accepted ? [] : line.text));
     const inThreads = unsentOf(store.storage, id).flatMap(({ lines }) =>
       lines.map(({ text }) => worded(text)),
     );
     const { drafts, thread, threadAt } = store.snapshot();
     const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
-    const words = [...waiting, ...inThreads, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
+    return [...waiting, ...inThreads, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
+  }
+
+  function hearDeleted(id: string): void {
+    const written = writtenTo(id);
+    // The next member of a room goes once the main window may have taken the words away.
+    if (written.length > 0 || !work.deleted.has(id)) work.deleted.set(id, written);
+  }
+
+  /** What the person had written in a chat that was deleted on another device. */
+  function farewell({ id, name }: Bot, open: boolean): string[] {
+    const heard = work.deleted.get(id);
+    if ((store.quiet && !(open && store.shows)) || !heard || work.removed.has(id)) return [];
+    const now = writtenTo(id);
+    // Another window may have told of them, and taken them away.
+    const words = now.length > 0 ? now : heard;
     if (words.length === 0 && !open) return [];
     return [`「${name}」在别处删掉了。${words.length > 0 ? `刚才写的：${words.join("\n")}` : ""}`];
   }
@@ -206,5 +223,7 @@ export function createListing(
     refresh: () => listing(),
 
     relist: () => refreshAfter(burst),
+
+    hearDeleted,
   };
 }

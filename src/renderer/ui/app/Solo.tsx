@@ -21,11 +21,12 @@ const onPanel: OnPanel = (panel) => {
 
 /** The root of a chat's own window. */
 export function Solo({ id }: { id: string }) {
-  const [{ name, selected, listed, out }, store] = useStore(({ bots, selection, listed, link }) => ({
-    name: bots.find((bot) => bot.id === id)?.name,
-    selected: selection === id,
-    listed,
-    out: link.phase === "unpaired",
+  const [{ name, selected, listed, out, farewell }, store] = useStore((now) => ({
+    name: now.bots.find((bot) => bot.id === id)?.name,
+    selected: now.selection === id,
+    listed: now.listed,
+    out: now.link.phase === "unpaired",
+    farewell: now.faults[id],
   }));
   const [thread] = useStore(openThread);
   const held = name !== undefined;
@@ -48,7 +49,7 @@ export function Solo({ id }: { id: string }) {
           {out ? (
             <Empty title="现在没有登录" note="在主窗口里登录后，对话会回到这里。" />
           ) : (
-            <Empty title="这个对话已经不在了" />
+            <Empty title="这个对话已经不在了" note={farewell && <span role="alert">{farewell}</span>} />
           )}
         </main>
       )}
