@@ -1,9 +1,10 @@
 import { readDescriptor, type SessionDescriptor } from "../../src/gateway/descriptor.ts";
+import { seenThrough } from "../../src/gateway/through.ts";
 import type { Clock } from "../../src/shared/clock.ts";
 import { addressOf, astray, guarded, httpOrigin, onOrigin } from "../../src/shared/origins.ts";
 import type { SessionInit } from "../../src/shared/records.ts";
 import { accountless, cloudRefusal, refusalIn } from "../../src/shared/scrub.ts";
-import { unheard } from "../../src/shared/unheard.ts";
+import { unheard, unreachable } from "../../src/shared/unheard.ts";
 import type { Edges } from "./edges.ts";
 import type { RecordKeeper } from "./record.ts";
 
@@ -113,10 +114,27 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
         return answer;
       } catch {
         answering = undefined;
-        if (method !== "GET") throw new Error(`连不上云端，${unheard}`);
+        if (method !== "GET") throw new Error(`${unreachable}，${unheard}`);
       }
     }
-    throw new Error("连不上云端");
+    throw new Error(unreachable);
+  }
+
+  async function ask(path: string, init: SessionInit): Promise<unknown> {
+    await headers();
+    const { gateway, descriptor } = keeper.read();
+    if (!descriptor) throw new Error(accountless);
+    let answer = await deliver(path, init);
+    // Somebody else may have renewed it meanwhile; once more would make that one's credentials worthless.
+    const renewed = answer.status === 401 && (keeper.read().descriptor !== descriptor || (await renew()));
+    if (renewed && keeper.read().gateway === gateway) answer = await deliver(path, init);
+    const text = await textOf(answer);
+    if (!answer.ok)
+      throw Object.assign(new Error(cloudRefusal(answer.status, text)), { status: answer.status });
+    if (!text) return null;
+    const value = parsed(text);
+    if (value === undefined) throw new Error("云端的回答读不懂");
+    return value;
   }
 
   return {
@@ -125,19 +143,11 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
     /** The answer's JSON; null when it is empty. */
     async call(path: string, init: SessionInit = {}): Promise<unknown> {
       if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
-      await headers();
-      const { gateway, descriptor } = keeper.read();
-      if (!descriptor) throw new Error(accountless);
-      let answer = await deliver(path, init);
-      // Somebody else may have renewed it meanwhile; once more would make that one's credentials worthless.
-      const renewed = answer.status === 401 && (keeper.read().descriptor !== descriptor || (await renew()));
-      if (renewed && keeper.read().gateway === gateway) answer = await deliver(path, init);
-      const text = await textOf(answer);
-      if (!answer.ok) throw new Error(cloudRefusal(answer.status, text));
-      if (!text) return null;
-      const value = parsed(text);
-      if (value === undefined) throw new Error("云端的回答读不懂");
-      return value;
+      const { gateway } = keeper.read();
+      return seenThrough(clock, path, init, async () => {
+        if (keeper.read().gateway !== gateway) throw new Error("换了云电脑，没有再去问");
+        return ask(path, init);
+      });
     },
   };
 }

@@ -241,13 +241,13 @@ test("an order whose answer is lost goes to no second address, and a dead first 
     async fetch(url: RequestInfo | URL, { method }: RequestInit = {}) {
       const { host, pathname } = new URL(String(url));
       if (dead.has(host)) throw new TypeError("Load failed");
-      if (method !== "POST" || !pathname.endsWith("/primary")) return new Response("{}");
+      if (method !== "POST" || !pathname.endsWith("/invite")) return new Response("{}");
       orders.push(host);
       throw new TypeError("Load failed");
     },
   };
   const { host } = await open(true, world);
-  const order = () => host.session("/session/bots/primary", { method: "POST", body: { id: "main" } });
+  const order = () => host.session("/session/invite", { method: "POST", body: {} });
   await expect(order()).rejects.toThrow("没有等到回答");
   dead.add("a.example");
   await expect(order()).rejects.toThrow("没有等到回答");

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../renderer/demo/world/held-clock.ts";
-import { seeingThrough } from "./through.ts";
+import { seeingThrough, seenThrough } from "./through.ts";
 
 const lost = "连接断了，没有等到回答";
 
@@ -24,3 +24,38 @@ test.each([
   else through.tell(back);
   expect([await outcome, asked]).toEqual([end, times]);
 });
+
+const away = "连不上云端：没有回应";
+
+test.each([
+  ["a setting", "POST", "/session/plan", [lost, "done"], "done"],
+  [
+    "a setting, where the network stays away for a while",
+    "PATCH",
+    "/session/machines/a",
+    [lost, away, "done"],
+    "done",
+  ],
+  ["a setting that is refused then", "POST", "/session/plan", [lost, "不行"], "不行"],
+  ["what never went out", "POST", "/session/plan", [away], away],
+  ["what makes another one", "POST", "/session/vault", [lost], lost],
+  ["what was to go and is gone", "DELETE", "/session/vault/a", [lost, "404"], null],
+  ["what gets no answer at all", "DELETE", "/session/vault/a", [lost, away, away, away], lost],
+])(
+  "the cloud service is asked again for %s only as far as that does no harm",
+  async (_, method, path, answers, end) => {
+    const clock = heldClock(0);
+    const left = [...answers];
+    const request = async () => {
+      const answer = left.shift();
+      if (answer === "done") return answer;
+      throw Object.assign(new Error(answer), answer === "404" && { status: 404 });
+    };
+    const outcome = seenThrough(clock, path, { method }, request).catch((error) => error.message);
+    for (let at = 0; at < 4; at++) {
+      await new Promise(setImmediate);
+      clock.pass(15_000);
+    }
+    expect([await outcome, left]).toEqual([end, []]);
+  },
+);

@@ -36,3 +36,10 @@ const once = new Set<string>([...onceOnly, ...minded]);
 
 /** Whether the gateway may be asked for this again, unseen, where the link broke before its answer came. */
 export const mayAskTwice = (method: string): boolean => !once.has(method);
+
+/** Of what is posted to the cloud service, this says how something is to be. */
+const settles = /^\/session\/(?:plan|place|bots\/primary|pages\/[^/]+\/share)$/;
+
+/** The same for the cloud service: what is posted there mostly makes or begins something. */
+export const mayOrderTwice = (method: string, path: string): boolean =>
+  method !== "POST" || settles.test(path);

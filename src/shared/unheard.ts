@@ -14,3 +14,6 @@ export const missedLink = (error: unknown): boolean =>
 /** Whether nobody knows what came of it: the link broke, or the answer took too long. */
 export const wentUnheard = (error: unknown): boolean =>
   error instanceof Error && /没有(等到)?回答/.test(error.message);
+
+/** How an error begins when the cloud service gave no answer at all. */
+export const unreachable = "连不上云端";

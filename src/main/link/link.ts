@@ -2,7 +2,7 @@ import { GatewayClient, type GatewayPlatform } from "../../gateway/client.ts";
 import type { ConnectOptions } from "../../gateway/connect.ts";
 import { liveText } from "../../gateway/live.ts";
 import { operatorScopes, PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
-import { seeingThrough } from "../../gateway/through.ts";
+import { seeingThrough, seenThrough } from "../../gateway/through.ts";
 import { cloudService } from "../../shared/defaults.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import { record } from "../../shared/read.ts";
@@ -375,17 +375,22 @@ export class Link {
     return this.#options({ url, session, headers: await session?.headers("chat"), caps: [] });
   };
 
-  /** Asks the cloud service, or the gateway on this computer in its place. */
+  /**
+   * Asks the cloud service, or the gateway on this computer in its place. Where the answer got lost, it is asked again, if
+   * that changes nothing more.
+   */
   async request(path: string, init: SessionInit = {}): Promise<unknown> {
     const session = this.#session;
     if (astray(path)) throw new Error("云端没说清是哪一个，没有去动它");
+    const send = (session: Session) =>
+      seenThrough(this.#tools.gateway.clock, path, init, () => session.send(path, init));
     if (this.place === "local")
       return askLocally(this.#tools.local, path, init, () => {
         if (!session) throw new Error(accountless);
-        return session.send(path, init);
+        return send(session);
       });
     if (!session) throw new Error("还没连接云电脑");
-    return session.send(path, init);
+    return send(session);
   }
 
   /** A file from the gateway's HTTP side; more than `most` bytes fail with `TooLarge`. */

@@ -5,6 +5,7 @@ import { isTooDeep } from "../../shared/read.ts";
 import type { SessionInit } from "../../shared/records.ts";
 import { accountless, cloudRefusal, refusalIn } from "../../shared/scrub.ts";
 import { canonical } from "../../shared/setup.ts";
+import { unreachable } from "../../shared/unheard.ts";
 import { neverArrived, unreached } from "../net/error-texts.ts";
 import type { Answer, Ask, Http } from "../net/http.ts";
 import type { KeyStore } from "./connection-keys.ts";
@@ -189,7 +190,7 @@ export class Session {
         if (!repeatable && !neverArrived(error)) break;
       }
     }
-    throw new SessionError(`连不上云端：${unreached(failure)}`);
+    throw new SessionError(`${unreachable}：${unreached(failure)}`);
   }
 }
 
