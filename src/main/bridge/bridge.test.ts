@@ -468,6 +468,13 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
     { ok: true },
   ],
   [
+    "a card where others read it",
+    { entries: [card], page: shop },
+    { ...fill, refs: { number: "e4" } },
+    "c",
+    { code: "no_field" },
+  ],
+  [
     "a card on another site",
     { entries: [card], page: "https://evil.example/" },
     fill,

@@ -1,7 +1,7 @@
 import { Failure } from "../../shared/calls.ts";
 import { isRecord, list, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 import type { Decision, VaultItem, VaultKind } from "../../shared/records.ts";
-import { isSecretField } from "../../shared/secret-field.ts";
+import { isSecretField, mayTakeCard } from "../../shared/secret-field.ts";
 import { host } from "../../shared/site.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { fieldsOf, type Secrets } from "../secrets/secrets.ts";
@@ -95,17 +95,30 @@ async function suitingTab(tools: VaultTools, targetId: string, allowed: string):
   return string(tab.targetId) || string(tab.id);
 }
 
+/** What nobody may read, by the kind of entry. */
+const hidden: Readonly<Record<VaultKind, readonly string[]>> = {
+  login: ["password"],
+  card: ["number", "cvc"],
+  address: [],
+  secret: ["value"],
+};
+
 /** In any other field the Bot could read it, or send it to somebody. */
-async function checkPasswordField(tools: VaultTools, tab: string, ref: string): Promise<void> {
+async function checkFields(tools: VaultTools, tab: string, kind: VaultKind, refs: Raw): Promise<void> {
   const body = { labels: true, type: "jpeg", targetId: tab };
   const request = { method: "POST", path: "/screenshot", body, timeoutMs: 15_000 };
   const parts = records(record(await askBrowser(tools, request)).annotations);
-  const field = parts.find((part) => part.ref === ref);
-  if (!field || !isSecretField({ role: string(field.role), name: string(field.name) }))
+  for (const name of hidden[kind].filter((name) => string(refs[name]))) {
+    const part = parts.find(({ ref }) => ref === refs[name]);
+    const field = part && { role: string(part.role), name: string(part.name) };
+    // The fields for a card often lie in a frame of whoever takes the payment, of which the browser doesn't tell.
+    if (kind === "card" ? !field || mayTakeCard(field) : field && isSecretField(field)) continue;
+    const what = kind === "login" ? "密码框" : kind === "card" ? "填卡号或安全码的框" : "填密钥的框";
     throw new Failure(
       "no_field",
-      "refs.password 指的不是看得见的密码框，所以没有填。\n下一步：重新看一下页面，用密码框的 ref 再调；页面上认不出密码框，就请用户接管浏览器自己登录",
+      `refs.${name} 指的不是看得见的${what}，所以没有填。\n下一步：重新看一下页面，用${what}的 ref 再调；页面上认不出来，就请用户接管浏览器自己填`,
     );
+  }
 }
 
 async function fill(tools: VaultTools, params: Raw, choice: string | undefined, checkTime: () => void) {
@@ -125,9 +138,8 @@ async function fill(tools: VaultTools, params: Raw, choice: string | undefined, 
   // What belongs to no site of its own goes to the one that the person read on the card, and to no other.
   const allowed = entry.site || host(site);
   const tab = await suitingTab(tools, string(targetId), allowed);
-  const password = entry.kind === "login" && string(record(refs).password);
-  if (password) {
-    await checkPasswordField(tools, tab, password);
+  if (hidden[entry.kind].some((name) => string(record(refs)[name]))) {
+    await checkFields(tools, tab, entry.kind, record(refs));
     // Another page may have come into the tab meanwhile.
     await suitingTab(tools, tab, allowed);
   }
