@@ -77,8 +77,8 @@ export interface ShellRules {
    * for what is no command.
    */
   shellCall(params: Raw, sessionKey: string): Promise<Raw & { command: string; cwd: string }>;
-  /** What is risky about a command in this folder; nothing when it only reads. */
-  shellRisk(command: string, folder: string): Promise<string | undefined>;
+  /** What is risky about a command in this folder, or, when it only reads, what it reads: with names in place of patterns. */
+  shellRisk(command: string, folder: string): Promise<{ reason: string } | { plain: string }>;
   /** Settles once no command of this Bot runs; fails when that takes longer. */
   shellFree(sessionKey: string, ms: number): Promise<void>;
   /** Ends every command that runs for a Bot. */

@@ -101,7 +101,8 @@ function open(around: Around = {}) {
         shellFree: async () => {},
         leaveShells: () => {},
         endCommands: () => {},
-        shellRisk: async (command) => (/rm|>/.test(command) ? "会删除文件" : undefined),
+        shellRisk: async (command) =>
+          /rm|>/.test(command) ? { reason: "会删除文件" } : { plain: command.replace("工*", "工资") },
       },
       screen: { screenAvailable: () => false } as Partial<ScreenHelper> as ScreenHelper,
     },
@@ -264,6 +265,13 @@ test.each<[what: string, around: Around, command: string, params: object, outcom
     "shell.run",
     { command: "ls" },
     "NEVER",
+  ],
+  [
+    "a rule is held against the names for which a pattern stands",
+    { local: { ...shell, tools: { "shell.run": "always" }, rules: { ask: ["命令里有「工资」先问"] } } },
+    "shell.run",
+    { command: "cat 工*/a.txt" },
+    "你的规则「命令里有「工资」先问」",
   ],
   ["a Bot ends its own recording", {}, "meeting.stop", {}, "ran"],
   ["a Bot ends somebody else's recording", { others: true }, "meeting.stop", {}, "不是这个 Bot 开始的"],

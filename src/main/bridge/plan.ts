@@ -1,6 +1,6 @@
 import type { InvokeRequest, Plan, ShellRules } from "../../shared/calls.ts";
 import type { CommandMeta } from "../../shared/commands.ts";
-import { record, string } from "../../shared/read.ts";
+import { type Raw, record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
 import { visible } from "../../shared/visible.ts";
 import { allows, asksFor } from "./rules.ts";
@@ -34,10 +34,11 @@ const mustAsk = (more: Asking): Plan => ({ kind: "ask", mustAsk: true, ...more }
 /** They go on with what was allowed before, or end it. */
 const followUps: ReadonlySet<string> = new Set(["shell.wait", "shell.cancel", "meeting.stop"]);
 
-const askedBy = ({ request, info, local }: Call): string | undefined =>
-  followUps.has(request.command)
-    ? undefined
-    : local.rules.ask.find((rule) => asksFor(rule, info.category, request.params));
+const askedBy = ({ request, info, local }: Call, more: Raw = {}): string | undefined => {
+  if (followUps.has(request.command)) return undefined;
+  const params = { ...request.params, ...more };
+  return local.rules.ask.find((rule) => asksFor(rule, info.category, params));
+};
 
 /** The call only reads, and nothing of the person's says that this needs asking. */
 export function isQuiet(call: Call, isSoAlready = false): boolean {
@@ -77,9 +78,12 @@ export async function planOf(
   if (command === "screen.input") return { kind: "auto", lease: true };
 
   const code = inShell ? { code: visible(string(params.command)) } : {};
-  const risk = inShell ? await shell.shellRisk(string(params.command), string(params.cwd)) : undefined;
+  const judged: { reason?: string; plain?: string } = inShell
+    ? await shell.shellRisk(string(params.command), string(params.cwd))
+    : {};
+  const risk = judged.reason;
   const risky = risk ? { reason: risk } : {};
-  const rule = askedBy(call);
+  const rule = askedBy(call, judged);
   if (rule !== undefined)
     return mustAsk({ pause: `你的规则「${rule}」要求先问`, settings: "rules-ask", ...code, ...risky });
   if (risk) return mustAsk({ pause: "这条命令可能改动或删掉东西，每次都要问", ...code, ...risky });

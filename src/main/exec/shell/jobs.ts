@@ -161,10 +161,7 @@ export function createShell({
       const { folder } = terminalOf(sessionKey);
       return { ...params, command, cwd: resolve((await isFolder(folder)) ? folder : home, cwd) };
     },
-    async shellRisk(command, folder) {
-      const judged = await judgeIn(folder, command);
-      return "reason" in judged ? judged.reason : undefined;
-    },
+    shellRisk: (command, folder) => judgeIn(folder, command),
     async shellFree(sessionKey, ms) {
       const ended = runningIn(terminalOf(sessionKey)).map(({ exit }) => exit);
       if (ended.length > 0) await Promise.race([Promise.all(ended), wait(clock, ms)]);

@@ -79,7 +79,7 @@ test.each([
   "grep -rn TODO src",
   "diff src/a.ts src/b.ts",
   "rg TODO; rg -efoz; grep -nefoz a.txt",
-  "cat ~/notes/a.md '~/notes/a.md'; cat 忘记密码.txt 密码学.docx",
+  "cat ~/notes/a.md '~/notes/a.md'; cat 忘记密码.txt '忘记密码 (1).txt' 密码学.docx",
   "date +%F; ps -ef; uniq a.txt; rg --pre-glob '*.gz' x",
   "grep '你好　世界' a.txt",
   "ls *.md ~/notes/*.md; ls -d */; du -sh $HOME/work/* | sort -rh | head -5",
@@ -266,8 +266,10 @@ test("what can't be seen whole is for the person to judge", async () => {
     mkdirSync(join(many, part), { recursive: true });
     for (let file = 0; file < 1200; file++) writeFileSync(join(many, part, "x".repeat(30) + file), "");
   }
-  expect(await risk("ls a/*", "many")).toBeUndefined();
-  expect(await risk("ls */*", "many")).toBe("文件太多，看不全");
+  // However busy this computer is, only their number counts here.
+  const patient = openLook(20_000);
+  expect(await risk("ls a/*", "many", patient)).toBeUndefined();
+  expect(await risk("ls */*", "many", patient)).toBe("文件太多，看不全");
 
   const look = openLook(100);
   let answer = () => {};
@@ -345,6 +347,8 @@ test.each<[string, string?]>([
   ["cat ~/.zsh_sessions/*.history"],
   ["cat ~/.history"],
   ["cat 银行卡密码.xlsx 忘记密码.txt"],
+  ["cat 'Chrome 密码 (1).csv'"],
+  ["cat '密码 副本 2.csv'"],
   ["cat ~/Downloads/github-recovery-codes.txt"],
   ["cat ~/Downloads/AuthKey_A1.p8"],
   ["cat tls.key", "server"],

@@ -11,6 +11,9 @@ export interface Surroundings {
   data: string;
 }
 
+/** What a file's name gets where there is one already: "密码 (1)", "密码 副本 2". */
+const again = "( ?(\\(\\d+\\)|\\d|副本|拷贝|- ?copy|copy))*";
+
 /**
  * Compared as a Mac's disk compares names: "K" may also be written as the sign for kelvin. Below "/.vol" it knows every
  * file by its number alone.
@@ -28,9 +31,10 @@ const secretName = new RegExp(
     "(default|profile \\d+)/web data|/(local|session) storage(?![^/\\s])|\\.indexeddb\\.leveldb",
     // What a Mac keeps of letters, messages and notes, which have switches of their own.
     "library/(mail/v\\d|messages/(chat|attach)|safari/history)|group\\.com\\.apple\\.notes",
-    "(?<![^\\s/])(我的|账号|帐号|所有|网站|常用)*(passwords?|密码)\\.(txt|md|csv|rtf|docx?|xlsx?|numbers|pages)",
-    "(?<!忘记|找回|重置|修改|更改|设置|输入)(密码本?|助记词|(recovery|backup)[-_ ]codes?[\\w-]*)\\.(txt|csv|rtf|docx?|xlsx?|numbers|pages)",
-    "(1password|bitwarden|lastpass)[\\w-]*export|client_secret[^/\\s]*\\.json|nushell/history|\\.1pux|config/master\\.key|\\.subversion/auth|atuin/history",
+    `(?<![^\\s/])(我的|账号|帐号|所有|网站|常用)*(passwords?|密码)${again}\\.(txt|md|csv|rtf|docx?|xlsx?|numbers|pages)`,
+    `(?<!忘记|找回|重置|修改|更改|设置|输入)(密码本?|助记词|(recovery|backup)[-_ ]codes?[\\w-]*)${again}\\.(txt|csv|rtf|docx?|xlsx?|numbers|pages)`,
+    `(1password|bitwarden|lastpass)[\\w-]*export|client_secret[^/\\s]*${again}\\.json|nushell/history|\\.1pux`,
+    "config/master\\.key|\\.subversion/auth|atuin/history",
     "(?<![^\\s/])wallet\\.dat|electrum/wallets|ethereum/keystore|solana/id\\.json",
     "access_tokens|auth\\.json|secrets?\\.(json|ya?ml|toml)",
     "\\.(env|envrc|dev\\.vars|pem|p8|p12|ppk|tfstate|boto|curlrc|wgetrc|htpasswd)(?![a-z\\d_])",
