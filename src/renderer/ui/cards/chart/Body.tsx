@@ -53,22 +53,24 @@ const Dot = ({ index }: { index: number }) => (
   <i className={styles.dot} style={{ background: hue(index) }} aria-hidden="true" />
 );
 
+const share = (x: number) => `${(x / space.width) * 100}%`;
+
 function Plot({ card }: { card: ChartCard }) {
   const { chart, title, labels, series, unit } = card;
   const [pointed, setPointed] = useState<number>();
   const layout = useMemo(() => layoutOf(card), [card]);
-  const { scale, left, step, x, y, mark } = layout;
+  const { scale, ticks, left, step, x, y, mark } = layout;
   const bars = chart === "bar";
   const anchor = (label: number) =>
     bars || (label > 0 && label < labels.length - 1) ? "middle" : label === 0 ? "start" : "end";
   return (
     <div className={styles.plot} onPointerLeave={() => setPointed(undefined)}>
       <svg viewBox={`0 0 ${space.width} ${space.height}`} role="img" aria-label={title}>
-        {scale.ticks.map((value) => (
+        {scale.ticks.map((value, index) => (
           <g key={value}>
             <line className={styles.grid} x1={left} x2={plot.right} y1={y(value)} y2={y(value)} />
             <text className={styles.mark} x={left - 6} y={y(value) + 3.5} textAnchor="end">
-              {tick(value, unit)}
+              {ticks[index]}
             </text>
           </g>
         ))}
@@ -124,7 +126,8 @@ function Plot({ card }: { card: ChartCard }) {
       {pointed !== undefined && (
         <div
           className={styles.values}
-          style={{ left: `${Math.min(72, Math.max(0, (x(pointed) / space.width) * 100 - 10))}%` }}
+          // As far along itself as along the drawing, it never leaves that.
+          style={{ left: share(x(pointed)), translate: `-${share(x(pointed))}` }}
         >
           <span>{labels[pointed]}</span>
           {series.map(({ name, values }, s) => (

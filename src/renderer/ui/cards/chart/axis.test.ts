@@ -31,6 +31,17 @@ test("an axis stands on round numbers, and numbers out of all measure leave it b
   expect(niceScale(1e16, 1e16 + 2).ticks.length).toBeLessThan(10);
 });
 
+test("the numbers of an axis are said as they are", () => {
+  const read = (min: number, max: number, unit = "") => {
+    const series = [{ name: "", values: [min, max] }];
+    return layoutOf(chart({ labels: ["一", "二"], series, unit })).ticks;
+  };
+  expect(read(12_300, 13_400, "元")).toEqual(["1.2万元", "1.25万元", "1.3万元", "1.35万元"]);
+  expect(read(0, 7000)).toEqual(["0", "2500", "5000", "7500"]);
+  expect(read(0.1, 0.3)).toEqual(["0.1", "0.2", "0.3"]);
+  expect(read(1e8, 1e8 + 30)).toEqual(["1亿", "1.0000001亿", "1.0000002亿", "1.0000003亿"]);
+});
+
 test("short units stand next to numbers, long ones once above the chart", () => {
   const cases = {
     "¥": "¥1.2万",

@@ -7,8 +7,12 @@ const beside = new RegExp(`^(?:[¥$€£₩%°].*|[^${cjk}]{1,3}|[${cjk}])$`, "s
 /** Too long to stand next to every number: it is said once, above the chart. */
 export const wordy = (unit: string): boolean => unit !== "" && !beside.test(unit);
 
-/** A number on an axis or in the rows of a pie. */
-export const tick = (value: number, unit: string): string => tidy(value, wordy(unit) ? "" : unit);
+/** A number beside the drawing. */
+export const tick = (value: number, unit: string, more = 0): string =>
+  tidy(value, wordy(unit) ? "" : unit, more);
+
+/** Enough for round numbers: those of an axis are said as they are, for rounded two could read alike. */
+const exact = 8;
 
 /** What stands under the title. */
 export const underTitle = ({ subtitle, unit }: ChartCard): string =>
@@ -57,6 +61,8 @@ export const plot = { top: 8, bottom: 146, right: 368 };
 
 export interface Layout {
   scale: Scale;
+  /** What is written beside each tick. */
+  ticks: readonly string[];
   /** Where the axis stands. */
   left: number;
   /** The room of one label. */
@@ -72,7 +78,8 @@ export function layoutOf({ chart, labels, series, unit }: ChartCard): Layout {
   if (chart === "bar") values.push(0);
   const scale = niceScale(Math.min(...values), Math.max(...values));
   const { low, high, ticks } = scale;
-  const left = 12 + Math.max(0, ...ticks.map((value) => textWidth(tick(value, unit))));
+  const texts = ticks.map((value) => tick(value, unit, exact));
+  const left = 12 + Math.max(0, ...texts.map(textWidth));
   const last = labels.length - 1;
   const bars = chart === "bar";
   const step = (plot.right - left) / (bars ? labels.length : Math.max(1, last));
@@ -80,24 +87,25 @@ export function layoutOf({ chart, labels, series, unit }: ChartCard): Layout {
   const x = (label: number) => left + label * step + (bars ? step / 2 : 0);
   const apart = 6;
   const room = Math.min(every * step, (plot.right - left) / 2) - apart;
-  const texts = labels.map((label) => cut(label, room));
+  const names = labels.map((label) => cut(label, room));
   // Those at the ends of a line stand beside their point, all others under it.
-  const reach = (label: number) => textWidth(texts[label]!) * (bars ? 0.5 : 1);
+  const reach = (label: number) => textWidth(names[label]!) * (bars ? 0.5 : 1);
   const from = x(0) + reach(0) + apart;
   const to = x(last) - reach(last) - apart;
   const fits = (label: number) => {
-    const half = textWidth(texts[label]!) / 2;
+    const half = textWidth(names[label]!) / 2;
     return label === 0 || (x(label) - half >= from - 1 && x(label) + half <= to + 1);
   };
   return {
     scale,
+    ticks: texts,
     left,
     step,
     x,
     y: (value) => plot.bottom - ((value - low) / (high - low)) * (plot.bottom - plot.top),
     mark: (label) =>
       label === last || (label % every === 0 && last - label >= 0.6 * every && fits(label))
-        ? texts[label]
+        ? names[label]
         : undefined,
   };
 }

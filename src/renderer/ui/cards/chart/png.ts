@@ -1,6 +1,7 @@
 import type { ChartCard } from "../../../app/model/results.ts";
 import { hue } from "../parts/hue.ts";
-import { seriesName, tick } from "./axis.ts";
+import { seriesName, tick, underTitle } from "./axis.ts";
+import { slicesOf } from "./pie.ts";
 
 const edge = 24;
 const pixels = 2;
@@ -8,6 +9,8 @@ const family = "-apple-system, 'PingFang SC', sans-serif";
 
 const titleFont = "600 15px";
 const smallFont = "12.5px";
+const legendFont = "12px";
+const footFont = "11.5px";
 
 const kept = [
   "fill",
@@ -54,10 +57,10 @@ function seen(colour: string): string {
   return color;
 }
 
-function meanings({ chart, labels, series, unit }: ChartCard): string[] {
-  if (chart === "pie") {
-    return labels.map((label, index) => `${label}  ${tick(series[0]?.values[index] ?? 0, unit)}`);
-  }
+function meanings(card: ChartCard): string[] {
+  const { chart, series, unit } = card;
+  if (chart === "pie")
+    return slicesOf(card).map(({ label, value, share }) => `${label}  ${tick(value, unit)}  ${share}%`);
   return series.length > 1 ? series.map(({ name }, index) => seriesName(name, index)) : [];
 }
 
@@ -71,26 +74,49 @@ function linesOf(paper: CanvasRenderingContext2D, text: string, room: number): s
   return lines;
 }
 
+/** Where pieces of these widths stand, one after another, in rows of that length. */
+function placed(widths: readonly number[], room: number): { at: number; row: number }[] {
+  let [at, row] = [0, 0];
+  return widths.map((width) => {
+    if (at > 0 && at + width > room) [at, row] = [0, row + 1];
+    const place = { at, row };
+    at += width + 14;
+    return place;
+  });
+}
+
 /** A PNG picture of a drawn chart with what it needs to be understood alone, in Base64. */
 export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise<string> {
-  const { title, subtitle, source } = card;
+  const { title, note, source } = card;
+  const under = underTitle(card);
   const box = drawing.getBoundingClientRect();
   const legend = meanings(card);
-  const width = Math.max(box.width, 320) + 2 * edge;
+  const room = Math.max(box.width, 320);
+  const width = room + 2 * edge;
 
   const canvas = document.createElement("canvas");
   const paper = canvas.getContext("2d");
   if (!paper) throw new Error("画不出来");
   const fold = (text: string, font: string) => {
     paper.font = `${font} ${family}`;
-    return linesOf(paper, text, width - 2 * edge);
+    return linesOf(paper, text, room);
+  };
+  const widthOf = (text: string) => {
+    paper.font = `${legendFont} ${family}`;
+    return paper.measureText(text).width;
   };
   const titles = fold(title, titleFont);
-  const subtitles = subtitle ? fold(subtitle, smallFont) : [];
+  const subtitles = under ? fold(under, smallFont) : [];
+  const foot = [note, source && `来源：${source}`].flatMap((text) => (text ? fold(text, footFont) : []));
   const titleHeight = 20 * (titles.length - 1);
   const headHeight = 26 + titleHeight + 18 * subtitles.length;
-  const legendHeight = legend.length > 0 ? Math.ceil(legend.length / 4) * 20 + 6 : 0;
-  const height = edge + headHeight + legendHeight + box.height + (source ? 22 : 0) + edge;
+  const places = placed(
+    legend.map((text) => 13 + widthOf(text)),
+    room,
+  );
+  const legendHeight = legend.length > 0 ? places.at(-1)!.row * 20 + 26 : 0;
+  const drawingEnds = edge + headHeight + legendHeight + box.height;
+  const height = drawingEnds + (foot.length > 0 ? 4 + 18 * foot.length : 0) + edge;
 
   canvas.width = Math.round(width * pixels);
   canvas.height = Math.round(height * pixels);
@@ -112,17 +138,19 @@ export async function chartPng(drawing: SVGSVGElement, card: ChartCard): Promise
     write(line, smallFont, edge, 58 + titleHeight + 18 * index, 0.55);
   }
   legend.forEach((text, index) => {
-    const x = edge + (index % 4) * ((width - 2 * edge) / 4);
-    const y = edge + headHeight + Math.floor(index / 4) * 20 + 12;
+    const { at, row } = places[index]!;
+    const x = edge + at;
+    const y = edge + headHeight + row * 20 + 12;
     paper.fillStyle = seen(hue(index));
     paper.beginPath();
     paper.arc(x + 4, y - 4, 4, 0, 2 * Math.PI);
     paper.fill();
-    write(text, "12px", x + 13, y, 1, (width - 2 * edge) / 4 - 19);
+    write(text, legendFont, x + 13, y, 1, room - 13);
   });
   const picture = await pictureOf(drawing, box.width, box.height);
   paper.drawImage(picture, edge, edge + headHeight + legendHeight, box.width, box.height);
-  if (source) write(`来源：${source}`, "11.5px", edge, height - 22, 0.55, width - 2 * edge);
+  for (const [index, line] of foot.entries())
+    write(line, footFont, edge, drawingEnds + 18 + 18 * index, 0.55);
 
   const [, base64] = canvas.toDataURL("image/png").split(",", 2);
   if (!base64) throw new Error("画不出来");

@@ -23,16 +23,16 @@ export function lastDayText(ms: number, now = Date.now()): string {
 
 const short = (value: number, decimals: number): string => String(Number(value.toFixed(decimals)));
 
-function compact(size: number): string {
-  if (size >= 1e8) return `${short(size / 1e8, 2)}亿`;
-  if (size >= 1e4) return `${short(size / 1e4, size < 1e6 ? 1 : 0)}万`;
-  return short(size, size < 1 ? 3 : 2);
+function compact(size: number, more: number): string {
+  if (size >= 1e8) return `${short(size / 1e8, 2 + more)}亿`;
+  if (size >= 1e4) return `${short(size / 1e4, (size < 1e6 ? 1 : 0) + more)}万`;
+  return short(size, (size < 1 ? 3 : 2) + more);
 }
 
-/** A number in few characters, such as ¥1.2万 or 3.5kg. */
-export function tidy(value: number, unit = ""): string {
+/** A number in few characters, such as ¥1.2万 or 3.5kg; `more` decimals where these are too few. */
+export function tidy(value: number, unit = "", more = 0): string {
   if (value === 0) return "0";
-  const size = compact(Math.abs(value));
+  const size = compact(Math.abs(value), more);
   const text = value < 0 && size !== "0" ? `-${size}` : size;
   return /^[¥$€£₩]$/.test(unit) ? unit + text : text + unit;
 }
