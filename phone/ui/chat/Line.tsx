@@ -3,6 +3,7 @@ import { homeOfLine, speakerOf } from "../../../src/renderer/app/model/lines.ts"
 import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
 import { Trails } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
+import { begin } from "../../../src/renderer/ui/entry/begin.ts";
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { WordsOf } from "../../../src/renderer/ui/kit/words.ts";
 import { useOps } from "../../store/store.ts";
@@ -75,6 +76,7 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
             line.role === "user" ? <UserMessage line={line} /> : <BotMessage line={line} />,
           send: reply,
           quote: (text) => store.reply(chat, { ...line, text }),
+          write: (text) => begin(store, chat, text),
           openEntry,
           openBot,
           watch: () => store.watch(bot),

@@ -1,5 +1,6 @@
-import { memo, useCallback, useLayoutEffect, useRef } from "react";
+import { memo, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { hearPage } from "../../../src/renderer/app/surroundings/events.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
 import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
@@ -43,6 +44,8 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     // A phone's keyboard does not come by itself.
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote]);
+
+  useEffect(() => hearPage("halvex:begun", ({ bot }) => bot === chat && editor.current?.focus()), [chat]);
 
   const send = () => {
     if (empty || busy || coming > 0) return;

@@ -4,6 +4,7 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { WordButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { type MenuItem, type Point, PopMenu } from "../../../src/renderer/ui/kit/Menu.tsx";
 import { useNarrow } from "../../../src/renderer/ui/kit/narrow.ts";
+import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { isOwner } from "../../../src/shared/link.ts";
 import type { ChromeHost } from "../../native.ts";
 import { useStore } from "../../store/store.ts";
@@ -17,6 +18,9 @@ import { type EntryProps, Row, Tile } from "./Entry.tsx";
 import { GroupHead } from "./GroupHead.tsx";
 import { chatMenu, type OpenMenu } from "./menus.ts";
 import styles from "./Sidebar.module.css";
+
+/** Most lists have chats, and need no other word on the connection. */
+const Banner = opened(async () => (await import("../chat/Banner.tsx")).Banner);
 
 export interface SidebarProps {
   onPanel: OnPanel;
@@ -123,6 +127,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           {loose.slice(0, rows).map((bot) => (
             <Row key={bot.id} {...entry(bot, "loose")} />
           ))}
+          {!now.ready && bots.length === 0 && <Banner />}
           {!now.listed && now.ready && bots.length === 0 && <p className={styles.note}>正在读取…</p>}
           {problem && (
             <p className={styles.problem} role="alert">
