@@ -338,17 +338,33 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   expect(await page.getByRole("textbox").last().innerText()).not.toContain("hunter2");
   await menu(page.getByRole("button", { name: "账户和设置" }), /^设置/);
   await login();
-  for (const [label, text] of [
-    ["名字", "示例商店"],
-    ["网站", "shop.example"],
-    ["用户名或邮箱", "me@a.example"],
-    ["密码", "hunter2"],
-  ] as const)
-    await settings.getByLabel(label).fill(text);
+  const fill = async () => {
+    for (const [label, text] of [
+      ["名字", "示例商店"],
+      ["网站", "shop.example"],
+      ["用户名或邮箱", "me@a.example"],
+      ["密码", "hunter2"],
+    ] as const)
+      await settings.getByLabel(label).fill(text);
+  };
+  await fill();
   for (const key of ["Escape", "Control+k"]) {
     await page.keyboard.press(key);
     await agree("取消");
   }
+  // Nobody sees that they write on behind what was refused, or behind what they have thrown away.
+  gateway.switches.trouble({ at: "/session/vault", refuse: "密码不对", times: 1 });
+  await press(settings, "保存");
+  await settings.getByText("密码不对").waitFor();
+  const password = settings.getByLabel("密码", { exact: true });
+  await password.click();
+  await page.keyboard.type("hunter3");
+  expect(await password.inputValue()).toBe("hunter3");
+  await open("权限");
+  await agree("不保存");
+  await login();
+  expect(await password.inputValue()).toBe("");
+  await fill();
   await press(settings, "保存");
   await settings.getByText("示例商店").waitFor();
   await press(settings, "删除");

@@ -2,11 +2,13 @@ import { useRef } from "react";
 import { shape, string } from "../../../shared/read.ts";
 import { ownersOnly } from "../../../shared/scrub.ts";
 import { holdsPassword, passwordElsewhere, serverId, writeServer } from "../../app/servers.ts";
+import { shownAddress } from "../../app/shown-address.ts";
 import type { SignIns } from "../../app/sign-ins.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, toNextEmpty } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
@@ -32,7 +34,8 @@ export function Custom({ signIns, onBack, onDone }: CustomProps) {
   const form = useRef<HTMLFormElement>(null);
   const [{ name, address }, write, forget] = useWords("new server", { name: "", address: "" }, readServer);
   const [token, setToken, forgetToken] = useWords("new server's token", "");
-  const { busy, problem, note, act, tell } = useActing();
+  const acting = useActing();
+  const { busy, problem, note, act, tell } = acting;
   const url = address.trim();
   const unnamed = token.trim() !== "" && serverId(name) === "";
   const telling = holdsPassword(url);
@@ -54,28 +57,24 @@ export function Custom({ signIns, onBack, onDone }: CustomProps) {
     return result.state === "waiting" ? result.id : undefined;
   };
   const add = () =>
-    act("add", async () => {
-      const waited = await reach();
-      forget({ name, address });
-      forgetToken();
-      if (waited === undefined) onDone(form.current !== null);
-      else {
-        signIns.wait(waited, waited);
-        tell("在浏览器里登录完就好，连上之后会出现在「已安装」里。");
-      }
-    });
+    act(
+      "add",
+      async () => {
+        const waited = await reach();
+        forget({ name, address });
+        forgetToken(token);
+        if (waited === undefined) onDone(form.current !== null);
+        else {
+          signIns.wait(waited, waited);
+          tell("在浏览器里登录完就好，连上之后会出现在「已安装」里。");
+        }
+      },
+      undefined,
+      `「${name.trim() || shownAddress(url)}」没加上`,
+    );
 
   return (
-    <form
-      ref={form}
-      className={styles.detail}
-      data-sent={busy || undefined}
-      onKeyDown={toNextEmpty}
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (valid) void add();
-      }}
-    >
+    <Form ref={form} className={styles.detail} acting={acting} onSubmit={() => valid && void add()}>
       <Head
         id=""
         name="添加 MCP 服务器"
@@ -134,6 +133,6 @@ export function Custom({ signIns, onBack, onDone }: CustomProps) {
           </div>
         </>
       )}
-    </form>
+    </Form>
   );
 }

@@ -6,6 +6,7 @@ import {
   unknownText,
 } from "../../app/connectors.ts";
 import type { SignIns } from "../../app/sign-ins.ts";
+import { Named, useNamed } from "../kit/acting.ts";
 import { Authorize } from "./Authorize.tsx";
 import styles from "./Detail.module.css";
 import { Back } from "./Head.tsx";
@@ -39,15 +40,23 @@ export interface AppViewProps extends DetailProps {
 
 /** One app or connection. */
 export function Detail(props: DetailProps) {
-  const { id, entry, problem, accounts, onBack } = props;
-  const [tools, setTools] = useState<readonly string[]>();
   const [opened] = useState(props.link);
   // Signing in anew takes the connection away first: should that fail, there must be something to try again from.
   const link = props.link ?? (opened && { ...opened, state: "" });
-  const name = entry?.name || link?.name || link?.id || "";
+  const name = props.entry?.name || link?.name || link?.id || "";
+  return (
+    <Named value={useNamed(name)}>
+      <Kind {...props} link={link} name={name} />
+    </Named>
+  );
+}
+
+function Kind({ name, ...props }: DetailProps & { name: string }) {
+  const { id, entry, link, problem, accounts, onBack } = props;
+  const [tools, setTools] = useState<readonly string[]>();
   if (tools)
     return <ToolList servers={tools} accounts={accounts} name={name} onBack={() => setTools(undefined)} />;
-  const shared = { ...props, link, onTools: setTools };
+  const shared = { ...props, onTools: setTools };
   if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
   if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
   if (entry) return <Paste {...shared} entry={entry} />;

@@ -12,7 +12,8 @@ import {
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, toNextEmpty } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { useMember } from "../kit/page.ts";
 import { Group, Row } from "../kit/Settings.tsx";
 import { useWords } from "../kit/words.ts";
@@ -37,7 +38,8 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
     `app ${entry.id} ${target ?? ""}`,
     {},
   );
-  const { busy, problem, note, act, tell } = useActing();
+  const acting = useActing();
+  const { busy, problem, note, act, tell } = acting;
   const ofAccounts = useActing();
   const single = singleAccount(accounts);
   const full = accounts.length >= MAX_ACCOUNTS;
@@ -62,10 +64,10 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
         const reply = await connectByToken(store, { entry, accounts, target, values, beside });
         onChanged();
         if (reply.state !== "connected") throw new Error(reasonText(string(reply.reason)) || "没连上");
+        forget(values);
         return reply;
       },
       ({ account, restarting }) => {
-        forget();
         fill();
         const who = string(account);
         tell(`连上了${who && `：${who}`}。${restarting ? "它的电脑要重启一下，二十秒左右。" : ""}`);
@@ -84,14 +86,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
           : "填进来";
   const form = open && !guest;
   return (
-    <form
-      className={styles.detail}
-      onKeyDown={toNextEmpty}
-      onSubmit={(event) => {
-        event.preventDefault();
-        void connect();
-      }}
-    >
+    <Form className={styles.detail} acting={acting} onSubmit={() => void connect()}>
       <Head id={entry.id} name={entry.name} onBack={onBack}>
         {!open && !full && !single && (
           <Button disabled={closed} onClick={() => fill(undefined, true)}>
@@ -159,7 +154,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
           </Button>
         </div>
       )}
-    </form>
+    </Form>
   );
 }
 

@@ -2,9 +2,10 @@ import { type InletBot, type InletKind, slackCreateUrl } from "../../app/inlets.
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, toNextEmpty } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { open } from "../kit/outside.ts";
-import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
+import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
 import { take } from "../kit/writing.ts";
 import styles from "./InletSheet.module.css";
@@ -18,87 +19,83 @@ interface InletSheetProps {
 }
 
 /** Leads through making an app at a chat service, and takes in its tokens. */
-export function InletSheet({ bot, kind, onClose, onDone }: InletSheetProps) {
+export const InletSheet = (props: InletSheetProps) => (
+  <Sheet label={`把「${props.bot.name}」接进 ${props.kind.name}`} onClose={props.onClose}>
+    <SheetFrame width={480}>
+      <Tokens {...props} />
+    </SheetFrame>
+  </Sheet>
+);
+
+function Tokens({ bot, kind, onDone }: InletSheetProps) {
   const store = useOps();
   const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(
     `inlet ${bot.id} ${kind.id}`,
     {},
   );
-  const { busy, problem, act } = useActing();
+  const acting = useActing();
+  const { busy, problem, act } = acting;
   const { id, name, fields, steps, reach } = kind;
   const whole = fields.every(({ key }) => values[key]?.trim());
 
   const connect = () =>
     act(
       "connect",
-      () => store.connectInlet(bot, kind, values),
-      ({ reloading }) => {
-        forget();
-        onDone(reloading);
+      async () => {
+        const { reloading } = await store.connectInlet(bot, kind, values);
+        forget(values);
+        return reloading;
       },
+      onDone,
     );
 
   return (
-    <Sheet label={`把「${bot.name}」接进 ${name}`} onClose={onClose}>
-      <SheetFrame width={480}>
-        <form
-          className={styles.form}
-          data-sent={busy || undefined}
-          onKeyDown={toNextEmpty}
-          onSubmit={(event) => {
-            event.preventDefault();
-            if (whole) void connect();
-          }}
-        >
-          <h1>
-            把「{bot.name}」接进 {name}
-          </h1>
-          <p>
-            接上之后，大家在 {name} 里就能把活交给它：{reach}
-            。它在那边和在这里是同一个 Bot，记得同样的事，用同样的工具。私信要你先在这里批准一次。
-          </p>
-          <ol>
-            {steps.map((step) => (
-              <li key={step}>{step}</li>
-            ))}
-          </ol>
-          {id === "slack" && (
-            <Button icon="external" onClick={() => open(slackCreateUrl(bot.name))}>
-              在 Slack 里创建
-            </Button>
-          )}
-          {fields.map(({ key, label, prefix, where }, index) => (
-            <label key={key}>
-              <b>{label}</b>
-              <Field
-                ref={index === 0 ? take : undefined}
-                type="password"
-                autoComplete="new-password"
-                value={values[key] ?? ""}
-                placeholder={prefix && `${prefix}…`}
-                onChange={({ target }) => setValues((now) => ({ ...now, [key]: target.value }))}
-              />
-              <span>{where}</span>
-            </label>
-          ))}
-          {id === "slack" && (
-            <p>工作区里的人在它加入的频道里 @ 它就能让它干活；动你电脑上的东西照样要你在这台 Mac 上点头。</p>
-          )}
-          {problem && (
-            <p className={styles.problem} role="alert">
-              {problem}
-            </p>
-          )}
-          <div className={styles.actions}>
-            <Button disabled={busy !== ""} onClick={onClose}>
-              取消
-            </Button>
-            <Button type="submit" tone="main" disabled={busy !== "" || !whole}>
-              {busy ? "正在接入…" : "接入"}
-            </Button>
-          </div>
-        </form>
-      </SheetFrame>
-    </Sheet>
+    <Form className={styles.form} acting={acting} onSubmit={() => whole && void connect()}>
+      <h1>
+        把「{bot.name}」接进 {name}
+      </h1>
+      <p>
+        接上之后，大家在 {name} 里就能把活交给它：{reach}
+        。它在那边和在这里是同一个 Bot，记得同样的事，用同样的工具。私信要你先在这里批准一次。
+      </p>
+      <ol>
+        {steps.map((step) => (
+          <li key={step}>{step}</li>
+        ))}
+      </ol>
+      {id === "slack" && (
+        <Button icon="external" onClick={() => open(slackCreateUrl(bot.name))}>
+          在 Slack 里创建
+        </Button>
+      )}
+      {fields.map(({ key, label, prefix, where }, index) => (
+        <label key={key}>
+          <b>{label}</b>
+          <Field
+            ref={index === 0 ? take : undefined}
+            type="password"
+            autoComplete="new-password"
+            value={values[key] ?? ""}
+            placeholder={prefix && `${prefix}…`}
+            onChange={({ target }) => setValues((now) => ({ ...now, [key]: target.value }))}
+          />
+          <span>{where}</span>
+        </label>
+      ))}
+      {id === "slack" && (
+        <p>工作区里的人在它加入的频道里 @ 它就能让它干活；动你电脑上的东西照样要你在这台 Mac 上点头。</p>
+      )}
+      {problem && (
+        <p className={styles.problem} role="alert">
+          {problem}
+        </p>
+      )}
+      <div className={styles.actions}>
+        <CloseButton>取消</CloseButton>
+        <Button type="submit" tone="main" disabled={busy !== "" || !whole}>
+          {busy ? "正在接入…" : "接入"}
+        </Button>
+      </div>
+    </Form>
   );
 }

@@ -2,6 +2,7 @@ import { type CSSProperties, type ReactNode, useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "../../app/store/store.ts";
 import { hearPage } from "../../app/surroundings/events.ts";
+import { Named } from "../kit/acting.ts";
 import { hearEscape, writes } from "../kit/keyboard.ts";
 import { useFocusBack } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
@@ -21,14 +22,19 @@ export interface InspectorProps {
 
 /** All about a Bot or a room, beside the chat. */
 export function Inspector({ id, start, onClose }: InspectorProps) {
-  const [room] = useStore(({ bots }) => bots.find((bot) => bot.id === id)?.room);
+  const [{ room, name = "" }] = useStore(({ bots }) => {
+    const bot = bots.find((bot) => bot.id === id);
+    return { room: bot?.room, name: bot?.name };
+  });
   return (
     <AsideFrame onClose={onClose}>
-      {room ? (
-        <RoomPanel key={id} id={id} onClose={onClose} />
-      ) : (
-        <BotPanel key={`${id} ${start}`} id={id} start={start} onClose={onClose} />
-      )}
+      <Named value={name}>
+        {room ? (
+          <RoomPanel key={id} id={id} onClose={onClose} />
+        ) : (
+          <BotPanel key={`${id} ${start}`} id={id} start={start} onClose={onClose} />
+        )}
+      </Named>
     </AsideFrame>
   );
 }

@@ -39,10 +39,16 @@ export function PanelFrame<T extends string>(props: PanelFrameProps<T>) {
 }
 
 function Name({ name, onRename }: { name: string; onRename?(name: string): void }) {
+  const [renaming, setRenaming] = useState(false);
+  /** Nothing as long as nobody has written: another device may have named it since the press. */
   const [text, setText] = useState<string>();
+  const end = () => {
+    setRenaming(false);
+    setText(undefined);
+  };
   const commit = () => {
     const next = text?.trim();
-    setText(undefined);
+    end();
     if (next && next !== name) onRename?.(next);
   };
   const latest = useRef(commit);
@@ -51,14 +57,14 @@ function Name({ name, onRename }: { name: string; onRename?(name: string): void 
   });
   // A key or a link that leads to another chat takes the field away before that is left.
   useEffect(() => () => latest.current(), []);
-  if (text === undefined)
+  if (!renaming)
     return (
       <button
         type="button"
         className={styles.name}
         title={onRename && "点一下改名"}
         disabled={!onRename}
-        onClick={() => setText(name)}
+        onClick={() => setRenaming(true)}
       >
         {name}
       </button>
@@ -69,12 +75,12 @@ function Name({ name, onRename }: { name: string; onRename?(name: string): void 
       autoFocus
       aria-label="名字"
       maxLength={40}
-      value={text}
+      value={text ?? name}
       onFocus={({ currentTarget }) => currentTarget.select()}
       onChange={({ target }) => setText(target.value)}
       onEnter={commit}
       onBlur={commit}
-      onEscape={() => setText(undefined)}
+      onEscape={end}
     />
   );
 }

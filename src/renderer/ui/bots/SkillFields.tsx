@@ -7,11 +7,18 @@ export interface SkillDraft {
   name: string;
   description: string;
   body: string;
+  /** Of the version in place of which it is written. */
+  base?: string;
 }
 
 export function draftFrom(raw: unknown): SkillDraft {
-  const { name, description, body } = record(raw);
-  return { name: worded(name), description: worded(description), body: worded(body) };
+  const { name, description, body, base } = record(raw);
+  return {
+    name: worded(name),
+    description: worded(description),
+    body: worded(body),
+    ...(base !== undefined && { base: worded(base) }),
+  };
 }
 
 interface SkillFieldsProps {

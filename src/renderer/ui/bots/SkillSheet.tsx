@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useRef, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useFormer } from "../cards/former.ts";
@@ -30,8 +30,16 @@ const origins: Record<SkillKind, string> = {
   learned: "它学会的",
 };
 
+const unnamed = "写一个新技能";
+
 /** Shows a skill, and lets the person write it. */
-export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
+export const SkillSheet = (props: SkillSheetProps) => (
+  <Sheet label={props.opened ? `技能 ${props.opened.name}` : unnamed} onClose={props.onClose}>
+    <Skill {...props} />
+  </Sheet>
+);
+
+function Skill({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
   const { host } = useOps();
   const member = useMember();
   const [opened, setOpened] = useState(first);
@@ -40,36 +48,21 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
     name: opened?.name ?? "",
     description: parts.description,
     body: opened ? parts.body : template,
+    ...(opened && { base: opened.hash }),
   };
-  // Longer work than anybody does twice: it outlives the window, though not its being closed.
-  const place = { bot: id, skill: first?.name, hash: first?.hash };
-  const words = `skill ${id} ${first?.name}`;
-  /** What somebody had saved and closed, and what was then refused: the next look goes on with it. */
-  const [refused, refuse, accept] = useWords<SkillDraft | undefined>(
-    `refused ${words}`,
-    undefined,
-    draftFrom,
-  );
-  const [draft, setDraft, forget] = useWords(`${words} ${first?.hash}`, refused ?? before, draftFrom);
+  // Longer work than anybody does twice: it is there until it is saved or thrown away.
+  const [draft, setDraft, forget] = useWords(`skill ${id} ${first?.name}`, before, draftFrom);
   const latest = useRef(draft);
   latest.current = draft;
-  useFormer(place, setDraft, draftFrom);
+  useFormer({ bot: id, skill: first?.name, hash: first?.hash }, setDraft, draftFrom);
   /** What is being saved is not lost with the sheet. */
   const onWay = useRef<SkillDraft>(undefined);
-  const closed = useRef(false);
-  useEffect(() => {
-    closed.current = false;
-    return () => {
-      closed.current = true;
-      forget();
-      accept();
-    };
-  }, [forget, accept]);
   const { name, description, body } = draft;
   const { busy, problem, act, tell } = useActing();
   const [leaving, setLeaving] = useState(false);
   const changed = name !== before.name || description !== before.description || body !== before.body;
   const [editing, setEditing] = useState(!opened || changed);
+  const overtaken = editing && changed && draft.base !== before.base;
 
   const save = () => {
     const content = joinSkill(name, parts.meta, description.trim(), body);
@@ -78,19 +71,23 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
       try {
         await saveSkill(host, id, name, content, opened);
       } catch (error) {
-        if (closed.current) refuse(draft);
-        throw error;
+        const now = opened && (await readSkill(host, id, opened).catch(() => undefined));
+        if (!now || now.hash === opened.hash) throw error;
+        setOpened(now);
+        throw new Error("它刚刚在别处改过了");
       } finally {
         onWay.current = undefined;
       }
       onSaved();
-      return latest.current === draft ? undefined : readSkill(host, id, { name, kind: "learned" });
+      const more = latest.current !== draft;
+      forget(draft);
+      return more ? readSkill(host, id, { name, kind: "learned" }) : undefined;
     };
     const goOn = (saved?: SkillFile) => {
       if (!saved) return onClose();
       // Whoever has written on meanwhile goes on from what is saved now.
       setOpened(saved);
-      setDraft((now) => ({ ...now, name }));
+      setDraft((now) => ({ ...now, name, base: saved.hash }));
     };
     return act("save", keep, goOn, `技能「${name}」没存成，写的还留着`);
   };
@@ -99,16 +96,17 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
     setLeaving(false);
   };
 
-  const title = opened?.name ?? "写一个新技能";
+  const title = opened?.name ?? unnamed;
   const whole = NAME.test(name) && description.trim() !== "" && body.trim() !== "";
   const reset = () => {
-    setDraft(before);
+    forget();
     tell();
     setEditing(false);
   };
 
   return (
-    <Sheet label={opened ? `技能 ${title}` : title} onClose={onClose}>
+    <>
+      {" "}
       <SheetFrame
         width={620}
         className={styles.sheet}
@@ -138,6 +136,12 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
             <p className={styles.problem} role="alert">
               {/unknown method/i.test(problem) ? "Bot 引擎更新之后才能在这里改技能" : problem}
             </p>
+          )}
+          {overtaken && (
+            <details>
+              <summary>你写的时候，它在别处改过了。再点「保存」会换成你写的；点这里看现在的样子</summary>
+              <Markdown text={parts.body} />
+            </details>
           )}
         </div>
         <footer>
@@ -185,6 +189,6 @@ export function SkillSheet({ id, opened: first, onClose, onSaved }: SkillSheetPr
           收起后它不会再用这个技能。之后可以让它恢复，历史版本都还在。
         </Confirm>
       )}
-    </Sheet>
+    </>
   );
 }

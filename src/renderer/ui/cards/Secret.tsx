@@ -1,10 +1,10 @@
-import type { FormEvent } from "react";
 import { string } from "../../../shared/read.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { chooseHidden, Field } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { whenPaused } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
@@ -25,14 +25,14 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
   const known = data?.connections.some((one) => one.id === `secret-${name}` && connected(one));
   const [value, setValue, forget] = useWords("token", "");
   const [done, setDone] = useWords("stored", "", string);
-  const { busy, problem, act } = useActing();
+  const acting = useActing();
+  const { busy, problem, act } = acting;
   const token = value.trim();
   const off = !live || member || busy !== "";
   const saved = done || (known && !busy && `${unseen}。`);
 
-  async function save(form: Element) {
+  async function save() {
     const { restarting } = await saveSecret(host, name, token).catch((error) => {
-      chooseHidden(form);
       throw reasonOf(error, "没存进去");
     });
     forget();
@@ -42,12 +42,10 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
         : `${unseen}，它会接着做。`,
     );
   }
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    const form = event.currentTarget;
+  const submit = () => {
     // It may still be the end of what nobody may read.
     const goOn = () => whenPaused(goOnInDraft);
-    if (!off && token) void act("save", () => save(form), goOn);
+    if (!off && token) void act("save", save, goOn);
   };
 
   return (
@@ -57,7 +55,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
       {saved ? (
         <p role="status">{saved}</p>
       ) : (
-        <form className={styles.form} onSubmit={submit}>
+        <Form className={styles.form} acting={acting} onSubmit={submit}>
           <Field
             type="password"
             aria-label={label}
@@ -72,7 +70,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
               {member ? "要主人来存" : busy ? "正在保存…" : live ? "安全保存" : "已过期"}
             </Button>
           </Actions>
-        </form>
+        </Form>
       )}
     </Frame>
   );

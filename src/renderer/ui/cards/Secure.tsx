@@ -1,9 +1,9 @@
-import type { FormEvent } from "react";
 import { string } from "../../../shared/read.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { chooseHidden, Field, toNextEmpty } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { whenPaused } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
@@ -55,17 +55,17 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
   const member = useMember();
   const [{ values, save }, write, forget] = useWords("page", nothing);
   const [done, setDone] = useWords("filled", "", string);
-  const { busy, problem, act } = useActing();
+  const acting = useActing();
+  const { busy, problem, act } = acting;
 
   const { live } = place;
   const title = `${titles[card.entry]} · ${card.site}`;
   const ready = Object.values(values).some((value) => value.trim() !== "");
   const off = !live || member || busy !== "";
 
-  async function fill(form: Element) {
+  async function fill() {
     const filling = { bot: card.bot || place.bot, values, save };
     const { saved, reason } = await fillForm(host, card, filling).catch((error) => {
-      chooseHidden(form);
       throw reasonOf(error, "没填进去");
     });
     forget();
@@ -73,12 +73,10 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       `已填进 ${card.site}${saved ? "，也存进了保险库" : ""}。Bot 看不到你填的内容，它会接着做。${reason && ` ${reason}`}`,
     );
   }
-  const submit = (event: FormEvent) => {
-    event.preventDefault();
-    const form = event.currentTarget;
+  const submit = () => {
     // It may still be the end of what nobody may read.
     const goOn = () => whenPaused(goOnInDraft);
-    if (!off && ready) void act("fill", () => fill(form), goOn);
+    if (!off && ready) void act("fill", fill, goOn);
   };
 
   return (
@@ -88,7 +86,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
       {done ? (
         <p role="status">{done}</p>
       ) : (
-        <form className={styles.form} data-private onSubmit={submit} onKeyDown={toNextEmpty}>
+        <Form className={styles.form} data-private acting={acting} onSubmit={submit}>
           {secureInputs(card).map((key) => (
             <label key={key}>
               {Object.hasOwn(labels, key) ? labels[key] : key}
@@ -117,7 +115,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
               {member ? "要主人来填" : busy ? "正在填…" : live ? "填进网页" : "已过期"}
             </Button>
           </Actions>
-        </form>
+        </Form>
       )}
     </Frame>
   );

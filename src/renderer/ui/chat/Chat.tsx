@@ -5,6 +5,7 @@ import { keyOf } from "../../app/model/session-keys.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { hearPage, tellPage } from "../../app/surroundings/events.ts";
+import { Named } from "../kit/acting.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { Banner } from "../message/Banner.tsx";
 import { QuoteSelection } from "../message/quoting/QuoteSelection.tsx";
@@ -90,7 +91,9 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
           </div>
         </div>
         <Viewers bot={bot} />
-        <OverChat bot={bot} />
+        <Named value={bot.name}>
+          <OverChat bot={bot} />
+        </Named>
         <QuoteSelection
           key={view.chat}
           scope={screen}

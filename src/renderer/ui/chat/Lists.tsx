@@ -1,5 +1,6 @@
 import { useCallback, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
+import { Named } from "../kit/acting.ts";
 import styles from "./List.module.css";
 import { List } from "./List.tsx";
 import { type View, ViewOf } from "./view.ts";
@@ -26,7 +27,9 @@ export function Lists({ view, bot }: Visit) {
     <div className={styles.lists}>
       {[...left, now].map((visit) => (
         <ViewOf key={visit.view.visit} value={visit.view}>
-          <List bot={visit.bot} left={visit !== now} onGone={forget} />
+          <Named value={visit.bot.name}>
+            <List bot={visit.bot} left={visit !== now} onGone={forget} />
+          </Named>
         </ViewOf>
       ))}
     </div>

@@ -58,7 +58,13 @@ export function useWritten(): [
 
 /** A one-line text field. */
 export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...rest }: FieldProps) {
-  const held = useHeld(rest);
+  const held = useHeld({
+    ...rest,
+    onFocus(event) {
+      if (refused.delete(event.target)) event.target.select();
+      rest.onFocus?.(event);
+    },
+  });
   return (
     <input
       className={classes(styles.field, className)}
@@ -93,10 +99,14 @@ export function TextArea({ className, ...rest }: Always<ComponentProps<"textarea
   );
 }
 
-/** A hidden text that was refused stands there chosen: nobody can see that they write on behind it. */
+/** Hidden texts that were refused, in fields that one has left. */
+const refused = new WeakSet<Element>();
+
+/** A hidden text that was refused stands there chosen, or does when one comes back: nobody sees that they write on behind it. */
 export function chooseHidden(form: Element): void {
-  const field = document.activeElement;
-  if (field instanceof HTMLInputElement && field.type === "password" && form.contains(field)) field.select();
+  for (const field of form.querySelectorAll<HTMLInputElement>("input[type=password]"))
+    if (field === document.activeElement) field.select();
+    else refused.add(field);
 }
 
 /** For all fields of a form: Enter leads to the next empty one behind this, and from the last does what it always does. */

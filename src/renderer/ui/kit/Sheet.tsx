@@ -9,12 +9,14 @@ import {
   useRef,
   useState,
 } from "react";
+import { Named, useNamed } from "./acting.ts";
 import { Button, IconButton, type IconButtonProps } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { classes } from "./classes.ts";
 import { homeOf, keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
+import { Losing } from "./words.ts";
 
 export interface SheetProps {
   /** Every dismissal: Escape, a press outside the children, a `CloseButton`. */
@@ -51,7 +53,8 @@ const Closing = createContext(() => {});
 
 /**
  * A modal dialog over the dimmed window, open as long as it is drawn. The children bring their frame, and mark by
- * `data-unsaved` what would be lost with it: then every way out asks first.
+ * `data-unsaved` what would be lost with it: then every way out asks first. Who agrees finds nothing again of what the
+ * parts within keep by `useWords`.
  */
 export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) {
   const takes = useLayer("sheet");
@@ -62,6 +65,7 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
     return homeOf(element);
   }, []);
   const [asked, ask] = useState<() => void>();
+  const [typed] = useState(() => new Set<() => void>());
   const leaving = (next: () => void) => {
     if (holder.current && holdsUnsaved(holder.current)) ask(() => next);
     else next();
@@ -89,7 +93,11 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
             finalFocus={false}
             aria-label={label}
           >
-            <Closing value={close}>{children}</Closing>
+            <Closing value={close}>
+              <Losing value={typed}>
+                <Named value={useNamed(label)}>{children}</Named>
+              </Losing>
+            </Closing>
             {asked && (
               <Confirm
                 title={title}
@@ -97,6 +105,7 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
                 danger
                 onConfirm={() => {
                   ask(undefined);
+                  for (const lose of typed) lose();
                   asked();
                 }}
                 onCancel={() => ask(undefined)}

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { createContext, use, useCallback, useEffect, useRef, useState } from "react";
 import { messageOf } from "../../../shared/scrub.ts";
 import { gatewayBack } from "../../app/surroundings/gateway.ts";
 import { useTeller } from "./page.ts";
@@ -22,6 +22,12 @@ export interface Acting {
   tell(note?: string): void;
 }
 
+/** What stands around: a failure that is told elsewhere begins with it. */
+export const Named = createContext("");
+
+/** The name of something within that, with all that stands around it. */
+export const useNamed = (name: string): string => [use(Named), name].filter(Boolean).join(" · ");
+
 /** Presses of the same thing so close in time are one double click. */
 const soon = 400;
 
@@ -42,6 +48,7 @@ export function useActing(): Acting {
   const [busy, setBusy] = useState("");
   const [told, setTold] = useState(nothing);
   const teller = useTeller();
+  const place = use(Named);
   const here = useRef(false);
   const running = useRef(false);
   const pressed = useRef({ name: "", at: Number.NEGATIVE_INFINITY });
@@ -66,7 +73,7 @@ export function useActing(): Acting {
     } catch (error) {
       const problem = [failed, messageOf(error)].filter(Boolean).join("：");
       if (here.current) setTold({ problem, note: "" });
-      else teller?.(problem);
+      else teller?.([place, problem].filter(Boolean).join("："));
     }
   }
 

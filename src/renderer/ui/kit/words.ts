@@ -1,4 +1,12 @@
-import { createContext, type SetStateAction, use, useCallback, useRef, useSyncExternalStore } from "react";
+import {
+  createContext,
+  type SetStateAction,
+  use,
+  useCallback,
+  useEffect,
+  useRef,
+  useSyncExternalStore,
+} from "react";
 import { equal } from "../../app/model/same.ts";
 import { ofGateway } from "../../app/surroundings/gateway.ts";
 import { kept } from "../../app/surroundings/kept.ts";
@@ -9,6 +17,9 @@ import { whenWritten } from "./pauses.ts";
 
 /** Whose the words are that are typed within: those of a message, a thread, a file that only one gateway has. */
 export const WordsOf = createContext("");
+
+/** Around what the person can agree to lose: holds how to forget each of the words that are typed within. */
+export const Losing = createContext<Set<() => void> | undefined>(undefined);
 
 let table: ReturnType<typeof createTyped> | undefined;
 
@@ -53,6 +64,13 @@ export function useWords<T>(name: string, first: T, read?: (raw: unknown) => T):
     },
     [place],
   );
+  const losing = use(Losing);
+  useEffect(() => {
+    if (!losing) return;
+    const lose = () => forget();
+    losing.add(lose);
+    return () => void losing.delete(lose);
+  }, [losing, forget]);
   return [words as T, write, forget];
 }
 

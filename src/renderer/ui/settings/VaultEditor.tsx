@@ -9,7 +9,8 @@ import {
 } from "../entry/person-vault.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Field, toNextEmpty } from "../kit/Field.tsx";
+import { Field } from "../kit/Field.tsx";
+import { Form } from "../kit/Form.tsx";
 import { Group, Row } from "../kit/Settings.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./Pages.module.css";
@@ -41,7 +42,8 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
   });
   const { label, site, values } = typed;
   const type = (change: Partial<Typed>) => setTyped((now) => ({ ...now, ...change }));
-  const { busy, problem, note, act, tell } = useActing();
+  const acting = useActing();
+  const { busy, problem, note, act, tell } = acting;
   const sited = kind === "login" || kind === "secret";
 
   const save = () => {
@@ -61,17 +63,12 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
         forget(typed);
       },
       onDone,
+      `「${label || kindNames[kind]}」没存进去`,
     );
   };
 
   return (
-    <form
-      onKeyDown={toNextEmpty}
-      onSubmit={(event) => {
-        event.preventDefault();
-        save();
-      }}
-    >
+    <Form acting={acting} onSubmit={save}>
       <Group
         title={entry ? `编辑「${entry.label}」` : `新的${kindNames[kind]}`}
         note={entry ? "空着的格子保持原来的值。" : source.note}
@@ -135,6 +132,6 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
           保存
         </Button>
       </div>
-    </form>
+    </Form>
   );
 }

@@ -26,7 +26,7 @@ export function Rename({ bot, onClose }: { bot: Bot; onClose(): void }) {
     onClose();
   };
   return (
-    <Sheet label={title} onClose={onClose}>
+    <Sheet label={title} onClose={close}>
       <SheetFrame width={360} className={styles.sheet}>
         <h2>{title}</h2>
         <Field
