@@ -249,22 +249,19 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
     ["screen.history", notes, "备忘录"],
     ["screen.act", { ...notes, bundleId: "com.alibaba.DingTalkMac", value: "x" }, "钉钉"],
     ["screen.batch", { ...notes, actions: [{ value: "x" }, { app: "钉钉", value: "y" }] }, "钉钉"],
-    ["screen.find", { snapshotId: "long-gone" }, "最前面的 App"],
-    ["screen.batch", { actions: [notes, { value: "y" }] }, "最前面的 App"],
-    ["screen.observe", { note: notes }, "最前面的 App"],
-    ["screen.observe", { actions: [notes] }, "最前面的 App"],
+    // What is aimed at nothing is about the application in front, here 钉钉.
+    ["screen.batch", { actions: [notes, { value: "y" }] }, "钉钉"],
+    ["screen.observe", { note: notes }, "钉钉"],
+    ["screen.observe", { actions: [notes] }, "钉钉"],
   ] as const) {
     const answer = call(command, params, more);
     expect(await asked("deny")).toEqual([named]);
     expect(await answer).toEqual(refused("DENIED"));
   }
 
-  // Whatever lies in front is allowed for one call only.
-  for (const decision of ["once", "deny"] as const) {
-    const answer = call("screen.observe");
-    expect(await asked(decision)).toEqual(["最前面的 App"]);
-    expect(await answer).toMatchObject({ ok: decision === "once" });
-  }
+  const inFront = call("screen.observe");
+  expect(await asked("once")).toEqual(["钉钉"]);
+  expect(await inFront).toMatchObject({ payload: { app: "com.alibaba.DingTalkMac" } });
 
   const before = await cards();
   const routine = { sessionKey: "agent:main:cron:daily" };
@@ -273,13 +270,14 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   expect(await call("screen.batch", { ...notes, actions: [{ app: " " }] })).toMatchObject({
     payload: { steps: [{ app: "com.apple.Notes" }] },
   });
-  expect(await call("screen.act", { ...notes, snapshotId: "long-gone" })).toEqual(refused("STALE_SNAPSHOT"));
+  for (const more of [notes, {}])
+    expect(await call("screen.act", { ...more, snapshotId: "long-gone" })).toEqual(refused("STALE_SNAPSHOT"));
   expect(await call("screen.act", { app: ["钉钉"] })).toEqual(refused("INVALID_INPUT"));
   for (const app of ["Halvex Bot", "钥匙串访问"])
     expect(await call("screen.observe", { app })).toEqual(refused("OFF_LIMITS"));
   expect(await call("screen.input", { action: "click" })).toEqual(refused("LEASE_REQUIRED"));
   expect(await cards()).toBe(before);
-  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(9);
+  expect((await trail()).filter((line) => line === "screen.access denied")).toHaveLength(7);
 });
 
 test("while a Bot holds the screen the window is a small panel that clicks go through", async () => {

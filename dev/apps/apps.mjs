@@ -101,6 +101,14 @@ function eventKit(calendar) {
   });
 }
 
+/** What lies on the screen: an application's place among those that are open is its number, the first is in front. */
+const windowsOf = (open = [{ bundleIdentifier: "com.alibaba.DingTalkMac", localizedName: "钉钉" }]) => ({
+  NSWorkspace: { sharedWorkspace: { frontmostApplication: open[0] } },
+  NSRunningApplication: { runningApplicationWithProcessIdentifier: (number) => open[number] },
+  CGWindowListCopyWindowInfo: () =>
+    open.map(({ layer = 0 }, number) => ({ kCGWindowLayer: layer, kCGWindowOwnerPID: number })),
+});
+
 /** Runs a script for the scripting runner on these applications; what it adds stays in them. */
 export function runScript(source, argument, apps) {
   function application(name) {
@@ -131,8 +139,16 @@ export function runScript(source, argument, apps) {
   }
   const system = {
     Application: application,
-    ObjC: { import() {}, unwrap: (value) => value },
-    $: apps.Calendar && apps.Calendar.leave !== "absent" ? eventKit(apps.Calendar) : {},
+    ObjC: {
+      import() {},
+      unwrap: (value) => value,
+      deepUnwrap: (value) => value,
+      castRefToObject: (value) => value,
+    },
+    $: Object.assign(
+      apps.Calendar && apps.Calendar.leave !== "absent" ? eventKit(apps.Calendar) : {},
+      windowsOf(apps.open),
+    ),
   };
   return runInContext(`${source}\nrun`, createContext(system))([argument]);
 }

@@ -99,6 +99,8 @@ export interface Executors {
   destinationOf(command: keyof typeof destinationParameters, named: string): Promise<string>;
   /** The recording of a meeting that runs was begun by somebody else than this Bot. */
   othersMeeting(sessionKey: string): boolean;
+  /** The application that the person has before them, not counting this one. */
+  appInFront(): Promise<{ id: string; name: string } | undefined>;
   shell: ShellRules;
   screen: ScreenHelper;
 }

@@ -96,6 +96,7 @@ function open(around: Around = {}) {
       ),
       destinationOf: async (_, named) => (named === "工作" ? "工作" : "家庭"),
       othersMeeting: () => others,
+      appInFront: async () => undefined,
       shell: {
         shellCall: async (params) => ({ ...params, command: String(params.command), cwd: "/home/lin" }),
         shellFree: async () => {},

@@ -113,6 +113,7 @@ export class Bridge {
     this.#screen = new ScreenRunner(executors.screen, hooks, clock, newId);
     this.#gate = createGate({
       helper: executors.screen,
+      appInFront: executors.appInFront,
       grants: this.grants,
       missing: (command) => this.missing(command),
       ask: (call, about) => this.#cards.ask(call, about),
@@ -213,7 +214,7 @@ export class Bridge {
       if (mode !== "ask" && mode !== "review") {
         this.#checkStill(call);
         const payload = (await this.#run(call)) as Raw;
-        // After a press on a card it is this application that lies in front.
+        // The helper has the last word on what a name stands for.
         const seen = { id: string(payload.app), name: string(payload.name) };
         if (isOurs(seen)) throw offLimits([seen]);
         if (command === "screen.observe" || command === "screen.find")

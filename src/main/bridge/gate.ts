@@ -1,14 +1,15 @@
-import { botOf, Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
+import { botOf, type Executors, Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
 import { cut, list, type Raw, records, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine } from "../../shared/visible.ts";
 import type { Timed } from "./cards.ts";
 import { type App, type Grants, grantMinutes } from "./grants.ts";
-import { atFound, targetsOf } from "./targets.ts";
+import { aimedAt, atFound, targetsOf } from "./targets.ts";
 import { appList, stillText, unattended, unattendedText } from "./tool-texts.ts";
 
 export interface GateTools {
   helper: ScreenHelper;
+  appInFront: Executors["appInFront"];
   grants: Grants;
   missing(command: string): Promise<Permission[]>;
   ask(call: Timed, about: Omit<Approval, "id" | "expiresAt">): Promise<Decision>;
@@ -43,9 +44,6 @@ export const isOurs = ({ id, name }: App): boolean =>
 
 export const offLimits = (apps: readonly App[]): Failure =>
   new Failure("OFF_LIMITS", `${appList(apps)}不能让 Bot 操作，没有问用户，也没有执行`);
-
-/** Whatever lies in front when the call runs: allowed for this one call, never for the next. */
-const frontmost: App = { id: "", name: "最前面的 App" };
 
 const mostSnapshots = 200;
 /** More than that nobody reads on a card. */
@@ -102,57 +100,65 @@ export async function appEntries(helper: ScreenHelper, wanted: readonly string[]
 }
 
 /** Lets a Bot at an application only after the person allowed it. */
-export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
+export function createGate({ helper, appInFront, grants, missing, ask, trail }: GateTools) {
   /** The application of each snapshot that was handed out. */
   const snapshots = new Map<string, string>();
 
-  /** What the call would read or operate, and whether that may be whatever lies in front. */
-  function wantedBy({ command, params }: InvokeRequest): { apps: string[]; front: boolean } {
+  /** What the call would read or operate. */
+  function wantedBy({ command, params }: InvokeRequest): string[] {
     if (command === "screen.access") {
       const apps = list(params.apps)
         .map((app) => string(app).trim())
         .filter(Boolean);
       if (apps.length === 0) throw new Failure("INVALID", 'apps 里要列出这次要用的 App，比如 ["钉钉"]');
       if (apps.length > mostApps) throw new Failure("INVALID", `apps 一次最多列 ${mostApps} 个`);
-      return { apps, front: false };
+      return apps;
     }
-    const { apps, snapshots: shown, loose } = targetsOf(command, params);
+    const { apps, snapshots: shown } = targetsOf(command, params);
     const known = shown.map((id) => snapshots.get(id)).filter((app) => app !== undefined);
-    if (known.length === shown.length) return { apps: [...apps, ...known], front: loose };
-    if (apps.length + known.length > 0)
+    if (known.length < shown.length)
       throw new Failure("STALE_SNAPSHOT", "snapshotId 太旧了，看不出是哪个 App 的，所以没有执行");
-    return { apps: [], front: true };
+    return [...apps, ...known];
+  }
+
+  /** A call that names nothing is about what lies in front as it comes: by a press on a card that would be this application. */
+  async function aimed(request: InvokeRequest): Promise<InvokeRequest> {
+    const { command, params, sessionKey } = request;
+    if (command === "screen.access" || !targetsOf(command, params).loose) return request;
+    const next = "\n下一步：换个工具——用 app 指明要用哪个 App 再调";
+    if (unattended(sessionKey))
+      throw new Failure(
+        "NOT_ALLOWED",
+        `现在是例行在自动运行，不能用「最前面的 App」，所以没有执行，重试也一样。${next}`,
+      );
+    const front = await appInFront();
+    if (!front) throw new Failure("INVALID_INPUT", `看不出最前面的是哪个 App，所以没有执行。${next}`);
+    return { ...request, params: aimedAt(front.id, command, params) };
   }
 
   /** Passes with the applications that the call may use, or fails. */
   async function gate(call: Timed, local: LocalSettings): Promise<Passed> {
-    const { request } = call;
+    const request = await aimed(call.request);
     const { command, params, sessionKey } = request;
     const bot = botOf(sessionKey);
     const access = command === "screen.access";
     const wanted = wantedBy(request);
-    const found = await appEntries(helper, wanted.apps);
+    const found = await appEntries(helper, wanted);
     const barred = found.filter(({ closed }) => closed);
     if (barred.length > 0) throw offLimits(distinct(barred));
     const apps = distinct(found).map(({ closed: _, ...app }) => app);
     const history = command === "screen.history";
     const closed = apps.filter((app) => !grants.renew(bot, app, history) && !alwaysOpen(local, app));
-    if (wanted.front) closed.push(frontmost);
     const lacking = await missing(command);
     const passed: Passed = {
-      params: atFound(command, params, new Map(wanted.apps.map((name, at) => [name, found[at]!.id]))),
-      apps: wanted.front ? [] : apps,
+      params: atFound(command, params, new Map(wanted.map((name, at) => [name, found[at]!.id]))),
+      apps,
       result: { granted: names(apps), denied: [], validMinutes: grantMinutes, next: allowedNext },
     };
     if (closed.length === 0 && lacking.length === 0) return passed;
 
     if (unattended(sessionKey)) {
       if (lacking.length > 0) throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
-      if (wanted.front)
-        throw new Failure(
-          "NOT_ALLOWED",
-          "现在是例行在自动运行，不能用「最前面的 App」，所以没有执行，重试也一样。\n下一步：换个工具——用 app 指明要用哪个 App 再调",
-        );
       throw new Failure(
         "NOT_ALLOWED",
         `${appList(closed)}还没被允许使用。现在是例行在自动运行，没人能点授权，所以没有执行，重试也一样；在结果里告诉用户：在 Halvex Bot 里让你先做一次，按弹出的卡片允许，之后 30 分钟内例行就能用`,
@@ -196,7 +202,7 @@ export function createGate({ helper, grants, missing, ask, trail }: GateTools) {
 
   return {
     gate,
-    /** A snapshot of one application leads back to it; what lay in front by chance stays unknown. */
+    /** A snapshot of one application leads back to it. */
     remember(snapshotId: unknown, apps: readonly App[]): void {
       const [app] = apps;
       if (!string(snapshotId) || !app || apps.length > 1) return;

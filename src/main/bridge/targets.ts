@@ -66,6 +66,13 @@ export function atFound(command: string, params: Raw, ids: ReadonlyMap<string, s
 
 const aims = ({ app, snapshotId }: Raw): boolean => string(app) !== "" || string(snapshotId) !== "";
 
+/** The same call, with this application where it is aimed at nothing. */
+export function aimedAt(app: string, command: string, params: Raw): Raw {
+  const at = (one: Raw): Raw => (aims(one) ? one : { ...one, app });
+  const steps = command === "screen.batch" ? list(params.actions).map(record) : [];
+  return steps.length > 0 ? { ...params, actions: steps.map(at) } : at(params);
+}
+
 /**
  * Everything that a call names as an application or a snapshot, wherever in its parameters: all of it has to be allowed.
  * Only what stands at the top, or in a step of a batch, is where the call goes.

@@ -1,12 +1,14 @@
 import { join } from "node:path";
 import { botOf, type Executors } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
+import { record, string } from "../../shared/read.ts";
 import { checkRecorder, meetingCommands } from "../meeting/commands.ts";
 import type { Meetings } from "../meeting/meeting.ts";
 import type { Programs } from "../programs.ts";
 import { createScreen } from "../screen/screen.ts";
 import { appleCommands, appleDestinations, entryParams } from "./apple/apple.ts";
 import { jxaRunner } from "./apple/jxa.ts";
+import { appInFront } from "./apple/scripts.ts";
 import { obsidianCommands } from "./obsidian/notes.ts";
 import { createShell } from "./shell/jobs.ts";
 
@@ -53,6 +55,10 @@ export function createExecutors({ data, clock, platform, programs, meetings, vau
     othersMeeting: (sessionKey) => {
       const running = meetings.meetingState();
       return running !== null && !meetings.isBotsOwn(botOf(sessionKey));
+    },
+    async appInFront() {
+      const { id, name } = record(await jxa(appInFront, { pid: process.pid }).catch(() => ({})));
+      return string(id) ? { id: string(id), name: string(name) } : undefined;
     },
     shell: shell.rules,
     screen,

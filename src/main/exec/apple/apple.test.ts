@@ -6,6 +6,7 @@ import { type Part, standIns } from "../../../../dev/tools/tools.ts";
 import { Failure } from "../../../shared/calls.ts";
 import { appleCommands } from "./apple.ts";
 import { jxaRunner } from "./jxa.ts";
+import { appInFront } from "./scripts.ts";
 
 /** Plays the applications; the system's runner is only a program around it. */
 const { appsIn, runScript } = (await import(
@@ -29,6 +30,16 @@ function mac(described: object) {
     apps: () => JSON.parse(JSON.stringify(apps)),
   };
 }
+
+test("what the person has before them is never this application", () => {
+  const app = (name: string, more = {}) => ({ bundleIdentifier: name, localizedName: name, ...more });
+  const inFront = (...open: object[]) =>
+    JSON.parse(runScript(appInFront, JSON.stringify({ pid: 7 }), { open })).id;
+  const ours = [app("com.halvex.bot"), app("Electron", { processIdentifier: 7 })];
+  expect(inFront(app("钉钉"), app("Safari"))).toBe("钉钉");
+  expect(inFront(...ours, app("菜单", { layer: 25 }), app("Safari"), app("钉钉"))).toBe("Safari");
+  expect(inFront(...ours)).toBeUndefined();
+});
 
 /** The application itself is asked where the system's library of events can't be had. */
 test.each([{ leave: "none" }, { leave: "none", answer: "crash" }, { leave: "absent" }])(

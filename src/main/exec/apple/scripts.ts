@@ -36,6 +36,27 @@ export const destinationNames = {
   folder: nameOf(into.folder),
 };
 
+/** The application that lies in front, or else behind this one's windows. */
+export const appInFront = script(`
+  ObjC.import("AppKit");
+  ObjC.import("CoreGraphics");
+  const about = (app) => ({
+    id: ObjC.unwrap(app.bundleIdentifier) || "",
+    name: ObjC.unwrap(app.localizedName) || "",
+    ours: app.processIdentifier === input.pid,
+  });
+  const isOther = ({ id, name, ours }) => id !== "" && !ours && !/halvex/i.test(id + name);
+  const first = about($.NSWorkspace.sharedWorkspace.frontmostApplication);
+  if (isOther(first)) return first;
+  const shown = $.CGWindowListCopyWindowInfo($.kCGWindowListOptionOnScreenOnly, $.kCGNullWindowID);
+  for (const { kCGWindowLayer, kCGWindowOwnerPID } of ObjC.deepUnwrap(ObjC.castRefToObject(shown))) {
+    if (kCGWindowLayer !== 0) continue;
+    const owner = () => about($.NSRunningApplication.runningApplicationWithProcessIdentifier(kCGWindowOwnerPID));
+    const next = tried(owner, { id: "" });
+    if (isOther(next)) return next;
+  }
+  return {};`);
+
 /** 0 while the person was never asked, 3 once they have agreed. */
 const mayRead = `const mayRead = () => Number($.EKEventStore.authorizationStatusForEntityType(0));`;
 

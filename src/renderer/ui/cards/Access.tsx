@@ -48,9 +48,6 @@ export function AccessCard({
   const [ready, setReady] = useState(system.length === 0);
   const card = useRef<HTMLElement>(null);
   const can = ready && settled && left > 0;
-  /** Whatever lies in front is allowed for this one call. */
-  const once = access.apps.some(({ id }) => id === "");
-  const lasting = access.apps.some(({ id }) => id !== "");
   const act = useRef({ can, seen, onDecide });
   act.current = { can, seen, onDecide };
 
@@ -103,15 +100,10 @@ export function AccessCard({
       {access.history && (
         <p className={styles.small}>读聊天记录要往上翻时，会接管屏幕几秒：别的窗口先收起来，翻完放回原样。</p>
       )}
-      {lasting && (
-        <>
-          <p className={styles.small}>
-            看和操作：读窗口里的内容、点按钮、填输入框，不再逐步问你。接管整个屏幕和截全屏仍会单独问。
-          </p>
-          <p className={styles.small}>30 分钟没用就失效。</p>
-        </>
-      )}
-      {once && <p className={styles.small}>最前面的 App 只管这一次，下次还会问你。</p>}
+      <p className={styles.small}>
+        看和操作：读窗口里的内容、点按钮、填输入框，不再逐步问你。接管整个屏幕和截全屏仍会单独问。
+      </p>
+      <p className={styles.small}>30 分钟没用就失效。</p>
       <footer className={styles.actions}>
         <span className={styles.left} />
         <Button size={28} early={!seen} onClick={() => onDecide({ decision: "deny" })}>
