@@ -25,6 +25,8 @@ export default defineConfig({
           name: "unit",
           include: ["{src,dev,phone,scripts}/**/*.test.{ts,tsx}"],
           environment: "node",
+          // A process for each file would spend a third of the time on loading the same modules.
+          isolate: false,
           testTimeout: 30_000,
           expect: { poll: { timeout: 10_000 } },
         },

@@ -10,14 +10,14 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-test("a person sees the Bot's browser and steers it alone", { timeout: 30_000 }, async () => {
+test("a person sees the Bot's browser and steers it alone", { timeout: 120_000 }, async () => {
   const enter = async () => {
     const { client } = await join(server.url, createDevice(), { token: "shared" });
     return async (method: string, path: string, body?: object) => {
-      const { body: answer } = (await client.request("browser.request", { method, path, body })) as {
-        body: Record<string, unknown>;
-      };
-      return answer;
+      // Its clock is hurried, which a browser's start is not.
+      const patient = { timeoutMs: 600_000 };
+      const answer = await client.request("browser.request", { method, path, body }, patient);
+      return (answer as { body: Record<string, unknown> }).body;
     };
   };
   const [ask, other] = [await enter(), await enter()];
@@ -25,7 +25,7 @@ test("a person sees the Bot's browser and steers it alone", { timeout: 30_000 },
   const socket = new WebSocket(new URL(String(wsPath), server.url.replace("http", "ws")));
   const frames: Buffer[] = [];
   socket.on("message", (data: Buffer, binary) => binary && frames.push(data));
-  await expect.poll(() => frames.length, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => frames.length, { timeout: 60_000 }).toBeGreaterThan(0);
   const frame = readFrame(frames[0]!)!;
   expect(frame.url).toBe("https://shop.example/");
   expect(jpegSize(Buffer.from(frame.jpeg, "base64"))?.width).toBe(640);

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { fetchOutside } from "../desktop/chromium/outside.ts";
 import type { Target } from "./dial.ts";
 import type { Fetched } from "./fetch.ts";
@@ -9,22 +9,14 @@ const names: Record<string, string[]> = {
   "router.example": ["203.0.113.7", "192.168.1.1"],
   "mapped.example": ["::ffff:127.0.0.1"],
 };
-vi.mock("node:dns", () => ({
-  lookup: (name: string, _: object, done: (error: Error | null, found?: { address: string }[]) => void) =>
-    names[name]
-      ? done(
-          null,
-          names[name].map((address) => ({ address })),
-        )
-      : done(new Error("ENOTFOUND")),
-}));
+const ask = async (name: string) => (names[name] ?? []).map((address) => ({ address, family: 4 }));
 
 test("the web's ways lead to no host inside, neither by its address nor by a name", async () => {
   const went: Target[] = [];
   const dial = openWeb(async (target) => {
     went.push(target);
     throw new Error("went there");
-  });
+  }, ask);
   const go = (host: string) => dial({ secure: false, host, port: 80 }).catch(({ message }) => message);
   for (const host of ["127.0.0.1", "::1", "router.example", "mapped.example"])
     expect(await go(host)).toBe("这个地址不预览");
@@ -32,7 +24,7 @@ test("the web's ways lead to no host inside, neither by its address nor by a nam
   await go("web.example");
   await go("known-to-the-proxy.example");
   // Connected is to the address that was looked at: the name could lead elsewhere by then.
-  expect(went.map(({ addresses }) => addresses)).toEqual([[{ address: "203.0.113.7" }], []]);
+  expect(went.map(({ addresses }) => addresses)).toEqual([[{ address: "203.0.113.7", family: 4 }], []]);
 });
 
 test("a picture that unpacks without end is left out", async () => {

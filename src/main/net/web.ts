@@ -30,19 +30,21 @@ export function isInside(hostname: string): boolean {
   return !host.includes(".") || /\.(localhost|local|internal)$/.test(host);
 }
 
-/** Where a host of the web is; fails for one inside, also when only its name leads there. */
-export async function openAddresses(hostname: string): Promise<LookupAddress[]> {
-  const found = await new Promise<LookupAddress[]>((done) => {
-    if (isInside(hostname) || isIP(hostname)) done([]);
-    // A proxy may know a name that this computer doesn't.
-    else lookup(hostname, { all: true }, (error, addresses) => done(error ? [] : addresses));
+/** What this computer knows of a name; a proxy may know one that it doesn't. */
+const addressesOf = (hostname: string): Promise<LookupAddress[]> =>
+  new Promise((done) => {
+    lookup(hostname, { all: true }, (error, addresses) => done(error ? [] : addresses));
   });
+
+/** Where a host of the web is; fails for one inside, also when only its name leads there. */
+export async function openAddresses(hostname: string, ask = addressesOf): Promise<LookupAddress[]> {
+  const found = isInside(hostname) || isIP(hostname) ? [] : await ask(hostname);
   if (isInside(hostname) || found.some(({ address }) => isInside(address))) throw new Error(insideText);
   return found;
 }
 
 /** The same ways out, but only to the web: neither a redirect nor a name leads inside. */
 export const openWeb =
-  (dial: Dial): Dial =>
+  (dial: Dial, ask = addressesOf): Dial =>
   async (target) =>
-    dial({ ...target, addresses: await openAddresses(target.host) });
+    dial({ ...target, addresses: await openAddresses(target.host, ask) });

@@ -30,7 +30,7 @@ test("a page is read as it names itself, first the words for those who link to i
 });
 
 test("a page made to take long is read at once", () => {
-  const began = performance.now();
+  const began = process.cpuUsage(); // others may have the machine
   for (const piece of [
     "<meta ",
     "<meta a='",
@@ -40,7 +40,7 @@ test("a page made to take long is read at once", () => {
     "<meta        ",
   ])
     parse(piece.repeat(524_288 / piece.length), page);
-  expect(performance.now() - began).toBeLessThan(1500);
+  expect(process.cpuUsage(began).user).toBeLessThan(1_500_000);
 });
 
 const latin = (text: string) => Buffer.from(text, "latin1");

@@ -105,11 +105,15 @@ test.each([
 });
 
 test("a helper that hangs is ended, and the next call begins another", async () => {
-  const { open, tools } = mac(5);
+  const { open, tools } = mac();
   tools.play("halvex-screen", { silent: "screen.observe", run: 1 });
-  const { screenCall } = open();
+  let speed = 1;
+  const clock = { now: Date.now, after: (ms: number, run: () => void) => systemClock.after(ms / speed, run) };
+  const { screenCall } = open({ clock });
   await screenCall("screen.apps");
+  speed = 20; // only while no helper has to start
   await expect(screenCall("screen.observe", {}, 0)).rejects.toMatchObject({ code: "TIMEOUT" });
+  speed = 1;
   expect(await screenCall("screen.observe")).toMatchObject({ name: "钉钉" });
 }, 30_000);
 

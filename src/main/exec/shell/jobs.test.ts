@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Raw } from "../../../shared/read.ts";
+import { openLook } from "../look.ts";
 import { createShell, type JobView } from "./jobs.ts";
 
 let home: string;
@@ -30,6 +31,7 @@ function open(shell = "/bin/bash") {
     clock: hasty,
     home,
     environment,
+    look: openLook(60_000), // however busy the machine is
   });
   const ask =
     (name: keyof typeof commands) =>

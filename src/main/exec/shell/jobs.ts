@@ -8,7 +8,7 @@ import { botOf, type Executor, Failure, type Going, type ShellRules } from "../.
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
-import { openLook } from "../look.ts";
+import { type Look, openLook } from "../look.ts";
 import { readingGit, standInFor } from "./git-settings.ts";
 import { membersOf } from "./group.ts";
 import { Output, type OutputPage } from "./output.ts";
@@ -53,6 +53,7 @@ export interface ShellSetting {
   home?: string;
   environment?: NodeJS.ProcessEnv;
   platform?: string;
+  look?: Look;
 }
 
 /** Nobody waits longer for a command. */
@@ -116,6 +117,7 @@ export function createShell({
   home = homedir(),
   environment = process.env,
   platform = process.platform,
+  look = openLook(),
 }: ShellSetting): {
   rules: ShellRules;
   commands: Record<"shell.run" | "shell.wait" | "shell.cancel", Executor>;
@@ -123,7 +125,6 @@ export function createShell({
   stop(): void;
 } {
   const terminals = new Map<string, Terminal>();
-  const look = openLook();
   /** Counts how often all commands were ended: what was about to begin then doesn't. */
   let ended = 0;
   const user = environment.USER || userInfo().username;

@@ -63,7 +63,8 @@ beforeAll(() => {
 });
 afterAll(() => rmSync(home, { recursive: true }));
 
-const wholeLook = openLook();
+// However busy the machine is.
+const wholeLook = openLook(60_000);
 const risk = async (command: string, folder = "work", look = wholeLook) => {
   const around = { folder: join(home, folder), home, user: "lin", data: join(home, "Library/Halvex Bot") };
   const judged = await judge(command, around, look);

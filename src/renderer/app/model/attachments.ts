@@ -65,7 +65,8 @@ export const jpegName = (name: string): string => `${name.replace(/\.[^.]*$/, ""
 type Encoding = { toBase64?(): string };
 type Decoding = { fromBase64?(text: string): Uint8Array<ArrayBuffer> };
 
-const slice = 32_768;
+/** Longer ones take five times as long. */
+const slice = 4096;
 
 function encoded(bytes: Uint8Array): string {
   let text = "";
