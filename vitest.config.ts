@@ -18,6 +18,7 @@ class LongFirst extends BaseSequencer {
 
 export default defineConfig({
   test: {
+    globalSetup: "test/run.ts",
     sequence: { sequencer: LongFirst },
     projects: [
       {

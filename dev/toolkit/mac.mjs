@@ -16,6 +16,8 @@ process.on("message", async ({ id, who, does, args }) => {
   process.send({ id, value });
 });
 
+process.once("disconnect", () => process.exit());
+
 const [, , script, link] = process.argv;
 process.argv.splice(1, 3, script);
 await import(pathToFileURL(script).href).catch((error) => process.emit("uncaughtException", error));
