@@ -18,7 +18,7 @@ const here = fileURLToPath(new URL(".", import.meta.url));
 /** Stand-ins for the macOS tools of this folder under their real names, to be handed to the code that runs them. */
 export function standIns(folder: string) {
   mkdirSync(folder, { recursive: true });
-  for (const file of readdirSync(here).filter((name) => name.endsWith(".mjs") && name !== "play.mjs"))
+  for (const file of readdirSync(here).filter((name) => /\.(mjs|sh)$/.test(name) && name !== "play.mjs"))
     symlinkSync(join(here, file), join(folder, parse(file).name));
   const screenApp = join(folder, "Halvex Bot Computer Use.app");
   mkdirSync(join(screenApp, "Contents/MacOS"), { recursive: true });
