@@ -11,13 +11,12 @@ const browser = await ensureBrowser();
 if (!browser) give(missingBrowser);
 process.env.HALVEX_BROWSER = browser;
 
-const steps = [
-  ["Types", () => run(process.execPath, [join(root, "scripts/types.mjs")])],
-  ["Lint", () => tool("@biomejs/biome/bin/biome", ["check", "--error-on-warnings", "."])],
-  ["Rooms", () => run(process.execPath, [join(root, "scripts/rooms.mjs")])],
-  ["Build", async () => void (await build()) ?? 0],
-  ["Tests", test],
-];
+const checks = {
+  Types: () => run(process.execPath, [join(root, "scripts/types.mjs")]),
+  Lint: () => tool("@biomejs/biome/bin/biome", ["check", "--error-on-warnings", "."]),
+  Rooms: () => run(process.execPath, [join(root, "scripts/rooms.mjs")]),
+  Build: () => build().then(() => 0),
+};
 
 async function test() {
   const report = join(root, ".build/tests.json");
@@ -39,8 +38,10 @@ async function test() {
   }
 }
 
-for (const [name, step] of steps) {
-  say(`\n${name}`);
-  const code = await step();
-  if (code !== 0) give(`${name}: failed.`);
-}
+say(`\n${Object.keys(checks).join(", ")}`);
+const failed = await Promise.all(
+  Object.entries(checks).map(async ([name, check]) => ((await check()) === 0 ? [] : [name])),
+);
+if (failed.flat().length > 0) give(`${failed.flat().join(", ")}: failed.`);
+say("\nTests");
+if ((await test()) !== 0) give("Tests: failed.");
