@@ -11,8 +11,8 @@ import type {} from "./fixtures/bare/page.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
-// Three windows write to their Bots while everything that can break does, each time in another order. The name of the
-// test says which: SEED plays that one again. MESSAGES asks for a longer run.
+// Three windows write to their Bots, in chats and threads, while everything that can break does, each time in another
+// order. The name of the test says which: SEED plays that one again. MESSAGES asks for a longer run.
 declare const halvex: Host;
 
 const count = Number(process.env.MESSAGES ?? 300);
@@ -21,6 +21,8 @@ const seed = Number(process.env.SEED) || Date.now() % 1_000_000;
 const pages = mkdtempSync(join(tmpdir(), "halvex-pages-"));
 const queries = ["", "?solo=analyst", "?quick=1"] as const;
 const chats = ["main", "analyst", "digest"];
+/** Below messages of these chats; they come with the first window. */
+const threads: string[] = [];
 const names: Record<string, string> = { main: "知夏", analyst: "阿衡", digest: "小满" };
 
 let gateway: GatewayServer;
@@ -139,15 +141,24 @@ const faults: Record<string, () => unknown> = {
   },
 };
 
+const beginThread = (chat: string): Promise<string> =>
+  windows
+    .get("")!
+    .page.evaluate(
+      async (id) => (await bare.store.replyInThread(id, { id: "1", text: "行程" }, "说说这个"))!,
+      chat,
+    );
+
 async function write(number: number): Promise<Written> {
   const { page, life } = pick([...windows.values()]);
-  const chat = pick(chats);
+  const chat = pick([...chats, ...threads]);
+  const inThread = threads.includes(chat);
   const mentioned = pick(chats);
-  const named = mentioned !== chat && random() < 0.4;
-  const quote = random() < 0.3 ? { id: "", text: `**第 ${number} 条**` } : undefined;
+  const named = !inThread && mentioned !== chat && random() < 0.4;
+  const quote = !inThread && random() < 0.3 ? { id: "", text: `**第 ${number} 条**` } : undefined;
   const files = [
-    ...(random() < 0.1 ? [`大-${number}.txt`] : []),
-    ...(random() < 0.2 ? [`小-${number}.txt`] : []),
+    ...(!inThread && random() < 0.1 ? [`大-${number}.txt`] : []),
+    ...(!inThread && random() < 0.2 ? [`小-${number}.txt`] : []),
   ];
   const text = `第 ${number} 句${named ? ` @${names[mentioned]}` : ""}，收到请点赞`;
   const extra = { quote, files, mentions: chats.map((id) => ({ id, name: names[id]! })) };
@@ -179,12 +190,14 @@ interface Message {
 async function arrivals(): Promise<Map<string, Message[]>> {
   const { page } = windows.get("")!;
   const read = (chat: string) =>
-    page.evaluate(async (agentId) => {
-      const params = { sessionKey: `agent:${agentId}:main`, agentId, limit: 1e6 };
+    page.evaluate(async (id) => {
+      const [, agentId = id] = id.split(":");
+      const params = { sessionKey: agentId === id ? `agent:${id}:main` : id, agentId, limit: 1e6 };
       const { messages } = (await halvex.call("chat.history", params)) as { messages: Message[] };
       return messages.filter(({ role, content }) => role === "user" && content.includes("收到请点赞"));
     }, chat);
-  return new Map(await Promise.all(chats.map(async (chat) => [chat, await read(chat)] as const)));
+  const all = [...chats, ...threads];
+  return new Map(await Promise.all(all.map(async (chat) => [chat, await read(chat)] as const)));
 }
 
 const copies = ({ chat, text }: Written, all: Map<string, Message[]>): Message[] =>
@@ -208,11 +221,12 @@ const settled = () =>
   until(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]), 40_000);
 
 test(`${count} messages arrive once each, or stay with their text (SEED=${seed})`, {
-  timeout: 600_000,
+  timeout: 2000 * Math.max(300, count),
 }, async () => {
   const began = Date.now();
   await start();
   await allReady();
+  for (const chat of chats.slice(0, 2)) threads.push(await beginThread(chat));
   const written: Written[] = [];
   const played: Record<string, number> = {};
   while (written.length < count) {
@@ -248,7 +262,7 @@ test(`${count} messages arrive once each, or stay with their text (SEED=${seed})
     arrived.map(({ message, files }) => ({ message, files })),
   );
   for (const life of new Set(arrived.map(({ offline }) => offline)))
-    for (const chat of life ? chats : []) {
+    for (const chat of life ? [...chats, ...threads] : []) {
       const own = arrived.filter((one) => one.offline === life && one.chat === chat);
       const places = own.map((one) => first.get(chat)!.indexOf(copies(one, first)[0]!));
       expect(places).toEqual(places.toSorted((one, other) => one - other));
@@ -262,7 +276,7 @@ test(`${count} messages arrive once each, or stay with their text (SEED=${seed})
     ).toBe(true);
 
   for (const { page, chat, id } of failed)
-    await page.evaluate(([bot, nonce]) => bare.store.resend(bot, nonce), [chat, id!] as const);
+    await page.evaluate(([where, nonce]) => bare.resend(where, nonce), [chat, id] as const);
   await settled();
   const last = await arrivals();
   expect(written.filter((one) => copies(one, last).length !== 1)).toEqual([]);

@@ -84,8 +84,6 @@ export interface UserLine extends Line {
   reaction?: string;
   /** In a room: the one member whom it was sent to, until the transcript tells. */
   to?: string;
-  /** In a thread: the message that it replaces, until that is done. */
-  instead?: string;
   /** Absent once the message is delivered. */
   send?: SendState;
 }

@@ -5,6 +5,10 @@ import type { OutboxItem } from "./ops.ts";
 /** A transcript that keeps no keys shows a message at most so much before the time that this window gave it. */
 const clocksDiffer = 600_000;
 
+/** By a line's own id, or the one that it had until the transcript showed it. */
+export const holds = (chat: readonly ChatLine[], id: string): boolean =>
+  chat.some((line) => line.id === id || ("nonce" in line && line.nonce === id));
+
 /** The nonces of the messages that the transcript's lines show. */
 export function arrivedIn(chat: readonly ChatLine[], items: readonly OutboxItem[]): Set<string> {
   const own = new Set(items.map(({ nonce }) => nonce));

@@ -143,6 +143,8 @@ export interface Threads extends Ops.Threads {
   /** The person looks at the chat that is selected, and at the thread that is open beside it. */
   seeThread(): void;
   threadEvent(key: string, event: string, data: Payload): void;
+  /** Messages to the thread of a window that has ended. */
+  takeOverThread(key: string, items: readonly Ops.OutboxItem[]): Promise<void>;
 }
 
 /** Versions of a conversation: `versions.ts`. */

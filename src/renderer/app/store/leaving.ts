@@ -1,10 +1,11 @@
 import { list, record, worded } from "../../../shared/read.ts";
 import { keepDraft, loadDrafts, type Quote, quoteFrom } from "../chats/drafts.ts";
 import { marksIn, marksOf } from "../chats/gateway-marks.ts";
+import { idOf } from "../model/session-keys.ts";
 import { entriesUnder, write } from "../surroundings/surroundings.ts";
 import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keepAttached, keepUnsent, loadAttached, unsentOf } from "./saved.ts";
+import { keepAttached, loadAttached } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
 /** What stood in a composer. */
@@ -103,8 +104,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       store.draft(chat, "");
       store.keepDraft(chat);
       store.attach(chat, () => ({ files: [] }));
-      work.outbox.set(chat, []);
-      for (const { thread } of unsentOf(storage, chat)) keepUnsent(storage, thread, []);
+      for (const id of work.outbox.chats()) if (id === chat || idOf(id) === chat) work.outbox.set(id, []);
     },
 
     setAside() {

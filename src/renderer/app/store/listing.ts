@@ -1,6 +1,6 @@
 import { wait } from "../../../shared/clock.ts";
 import type { Params } from "../../../shared/methods.ts";
-import { type Raw, record, records, text, worded } from "../../../shared/read.ts";
+import { type Raw, record, records, text } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
 import { askPrimary } from "../chats/primary.ts";
@@ -13,7 +13,6 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { begunIn } from "../surroundings/typed.ts";
 import type { History, Leaving, Listing, Rooms, Sending, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { unsentOf } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
 const burst = 800;
@@ -165,13 +164,14 @@ export function createListing(
 
   /** What the person has written there and not sent. */
   function writtenTo(id: string): string[] {
-    const waiting = work.outbox.of(id).flatMap(({ accepted, line }) => (accepted ? [] : line.text));
-    const inThreads = unsentOf(store.storage, id).flatMap(({ lines }) =>
-      lines.map(({ text }) => worded(text)),
-    );
+    const waiting = work.outbox
+      .chats()
+      .filter((chat) => chat === id || idOf(chat) === id)
+      .flatMap((chat) => work.outbox.of(chat))
+      .flatMap(({ accepted, line }) => (accepted ? [] : line.text));
     const { drafts, thread, threadAt } = store.snapshot();
     const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
-    return [...waiting, ...inThreads, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
+    return [...waiting, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
   }
 
   function hearDeleted(id: string): void {

@@ -97,6 +97,8 @@ export interface OutboxItem {
   answers?: string;
   /** It comes in the place of that message, which is being cut off; until then the rewriting keeps its words. */
   instead?: string;
+  /** In a thread: the message that it replaces, until that is done. */
+  replaces?: string;
   /** Files or the last words are still to come: without its window it does not go out by itself. */
   coming?: true;
   /** A room's members are being asked. */

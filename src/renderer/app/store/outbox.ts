@@ -14,7 +14,13 @@ import {
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
 import { holdFor, type Locks, lastWords } from "../surroundings/locks.ts";
-import { createSignal, keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
+import {
+  createSignal,
+  entriesUnder,
+  keysOf,
+  type PageStorage,
+  readJson,
+} from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 import { roundFrom } from "./rounds.ts";
 
@@ -163,6 +169,11 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
     },
 
     inherit(take, setAside) {
+      for (const [thread, lines] of entriesUnder(storage, formerThreads))
+        void running.then(() => {
+          take(thread, untaken(records(lines).flatMap(fromThread(clock.now()))));
+          storage.removeItem(formerThreads + thread);
+        });
       for (const key of keysOf(storage)) {
         if (!isOutbox(key) || known.has(key)) continue;
         known.add(key);
@@ -197,6 +208,15 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
     },
   };
 }
+
+/** Where earlier versions kept what was not sent in a thread, by its key. */
+const formerThreads = "halvex.thread.";
+const fromThread =
+  (now: number) =>
+  (line: Raw): OutboxItem[] => {
+    const message = [line.quote && `[回复：${line.quote}]`, line.text].filter(Boolean).join("\n");
+    return itemOf({ nonce: line.id, message, line, replaces: line.instead }, now, false);
+  };
 
 /** Only its own window can take back what waits there. */
 function elsewhere(raw: Raw, now: number): OutboxItem[] {
@@ -262,7 +282,20 @@ export function keptLine(id: string, { text, files, quote, to, at, send }: Raw, 
 }
 
 function itemOf(
-  { nonce, message, line, attachments, uploaded, after, quoted, coming, accepted, answers, round }: Raw,
+  {
+    nonce,
+    message,
+    line,
+    attachments,
+    uploaded,
+    after,
+    quoted,
+    replaces,
+    coming,
+    accepted,
+    answers,
+    round,
+  }: Raw,
   now: number,
   runsOn: boolean,
 ): OutboxItem[] {
@@ -280,6 +313,7 @@ function itemOf(
       ...(typeof after === "string" && { after }),
       ...(typeof quoted === "string" && { quoted }),
       ...(isRecord(round) && { round: roundFrom(round), accepted: number(accepted) }),
+      ...(typeof replaces === "string" && { replaces }),
       ...(typeof answers === "string" && { answers }),
       line: goesOn ? { ...kept, send: queued } : kept,
       attachments: files,

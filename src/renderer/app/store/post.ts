@@ -12,6 +12,10 @@ import { uploadFile } from "./upload.ts";
 
 // What the roads of a message have in common: the one to a Bot and the one to a room.
 
+/** By then the transcript shows a message that the gateway has accepted. */
+export const shownAfter = 3000;
+export const forgotten = "Bot 那边出了故障，这条没留下来";
+
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 
 /** So long at most a device lets others go first with their answer. */

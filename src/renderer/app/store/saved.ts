@@ -2,7 +2,6 @@ import {
   isRecord,
   list,
   number,
-  type Raw,
   record,
   records,
   shape,
@@ -12,9 +11,7 @@ import {
 } from "../../../shared/read.ts";
 import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
 import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
-import { type ChatLine, isUnsent } from "../model/lines.ts";
 import type { Rewriting } from "../model/out-of-sight.ts";
-import { idOf } from "../model/session-keys.ts";
 import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Pin, StoreState } from "./state.ts";
@@ -28,7 +25,6 @@ type Writable = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 const seenKey = "halvex.seen.";
 const marksKey = "halvex.marks.";
 const untoldKey = "halvex.untold.";
-const threadKey = "halvex.thread.";
 const rewriteKey = "halvex.rewrite.";
 const attachedKey = "halvex.attached.";
 
@@ -85,36 +81,7 @@ export const untoldUnder = (chat: string, subject: string): string => `${untoldK
 export const loadUntold = (storage: Storage): { chat: string; raw: unknown }[] =>
   entriesUnder(storage, untoldKey).map(([key, raw]) => ({ chat: key.slice(0, key.indexOf("|")), raw }));
 
-/** The thread whose messages that key holds. */
-export const unsentThread = (key: string): string | undefined =>
-  key.startsWith(threadKey) ? key.slice(threadKey.length) : undefined;
-
-/** The messages of a thread that did not reach the gateway. */
-export const loadUnsent = (storage: Readable, thread: string): Raw[] =>
-  records(readJson(storage, threadKey + thread));
-
-/** The same of all threads of a Bot, by thread. */
-export const unsentOf = (storage: Storage, bot: string): { thread: string; lines: Raw[] }[] =>
-  entriesUnder(storage, threadKey).flatMap(([thread, raw]) =>
-    idOf(thread) === bot ? { thread, lines: records(raw) } : [],
-  );
-
-/** `run`: that of the application in which they wait. */
-export function keepUnsent(
-  storage: Writable,
-  thread: string,
-  lines: readonly ChatLine[],
-  run?: string,
-): void {
-  const left = lines.filter(isUnsent).map((line) => ({ ...line, run }));
-  if (left.length > 0) write(storage, threadKey + thread, JSON.stringify(left));
-  else storage.removeItem(threadKey + thread);
-}
-
-/**
- * The gateway was left: what was marked in its lines means nothing any more. What was written in its threads stays for
- * whoever comes back to it, for no other gateway has their keys.
- */
+/** The gateway was left: what was marked in its lines means nothing any more. */
 export function dropMarks(storage: Storage): void {
   dropTold(storage);
   for (const key of keysOf(storage))

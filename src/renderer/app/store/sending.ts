@@ -3,12 +3,12 @@ import { whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
-import { keyOf } from "../model/session-keys.ts";
+import { idOf, keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { arrivedIn, withLines, withOutbox } from "./arrivals.ts";
-import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Typing } from "./concerns.ts";
+import { arrivedIn, holds, withLines, withOutbox } from "./arrivals.ts";
+import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { inlineFiles, uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
@@ -18,21 +18,23 @@ import {
   complete,
   endWarning,
   extraOf,
+  forgotten,
   hopeless,
   letOthersFirst,
   paragraphs,
   post,
   redraw,
+  shownAfter,
   take,
   warnIfFleeting,
 } from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
-/** By then the transcript shows a message that the gateway has accepted. */
-const shownAfter = 3000;
+
+/** A Bot's main chat: neither a room nor a thread. */
+const isMain = (id: string): boolean => !isRoom(id) && idOf(id) === undefined;
 
 const stopped = "停下了，没有发出去";
-const forgotten = "Bot 那边出了故障，这条没留下来";
 
 interface Attempt {
   done: Promise<void>;
@@ -57,7 +59,7 @@ function calledBots(store: Core & Rooms, words: string, asked: readonly Mention[
 }
 
 export function createSending(
-  store: Core & Typing & Sync & History & Runs & Rooms & Rewriting & Sending,
+  store: Core & Typing & Sync & History & Runs & Rooms & Rewriting & Threads & Sending,
 ): Sending {
   const { host, clock, view, work } = store;
   const { outbox } = work;
@@ -168,10 +170,7 @@ export function createSending(
     const lines = store.snapshot().lines[chat] ?? [];
     const arrived = arrivedIn(lines, items);
     // Of what was written before the chat was read, only a whole transcript can tell that it is missing.
-    const stands = (id?: string) =>
-      id === undefined
-        ? !store.hasEarlier(chat)
-        : lines.some((line) => line.id === id || ("nonce" in line && line.nonce === id));
+    const stands = (id?: string) => (id === undefined ? !store.hasEarlier(chat) : holds(lines, id));
     const lost = items.filter(
       ({ nonce, accepted = 0, after }) =>
         !arrived.has(nonce) && asked - accepted >= shownAfter && stands(after),
@@ -195,7 +194,7 @@ export function createSending(
   /** Each chat for itself: a large file holds up only what was written behind it. */
   const flush = singleFlight(async (id) => {
     await undefined; // whoever asks may be about to show lines
-    while (ready() && !isRoom(id)) {
+    while (ready() && isMain(id)) {
       const item = next(id);
       if (!item) break;
       await deliver(id, item);
@@ -307,8 +306,9 @@ export function createSending(
   }
 
   function showUnsent(id: string, items: readonly OutboxItem[]): void {
-    if (isRoom(id)) {
-      store.takeOver(id, items);
+    if (!isMain(id)) {
+      if (isRoom(id)) store.takeOver(id, items);
+      else store.takeOverThread(id, items).catch(() => {});
       return;
     }
     outbox.set(id, [...items, ...outbox.of(id)]);
@@ -318,9 +318,10 @@ export function createSending(
     remove(id, ({ nonce }) => arrived.has(nonce));
     flush(id);
   }
+  const pastOf = (id: string) => (isRoom(id) ? store.roomPast : isMain(id) ? store : store.threadPast);
   // Whoever doesn't see here what they have written in another window writes it again.
   const lookAround = async () => {
-    for (const chat of await outbox.lookAround()) (isRoom(chat) ? store.roomPast : store).show(chat);
+    for (const chat of await outbox.lookAround()) pastOf(chat).show(chat);
   };
   void lookAround();
   view.onStored((key) => isOutbox(key) && lookAround());
@@ -490,7 +491,7 @@ export function createSending(
     filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
 
     failedMessage() {
-      for (const chat of outbox.chats()) {
+      for (const chat of outbox.chats().filter((id) => isRoom(id) || isMain(id))) {
         const message = outbox.of(chat).find(({ line }) => line.send?.state === "failed");
         if (message) return { chat, message };
       }
@@ -504,6 +505,7 @@ export function createSending(
         remove(id, ({ accepted }) => accepted !== undefined);
         for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
         if (isRoom(id)) store.settleRoom(id, true);
+        else if (!isMain(id)) store.threadPast.show(id);
       }
     },
   };

@@ -34,7 +34,6 @@ import { start } from "./start.ts";
 import type { StoreState } from "./state.ts";
 import { createStopping } from "./stopping.ts";
 import { createSync } from "./sync.ts";
-import { inheritThreads } from "./thread-heir.ts";
 import { createThreads } from "./threads.ts";
 import { createTyping } from "./typing.ts";
 import { takeUp } from "./undertakings.ts";
@@ -98,7 +97,6 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
       ...roomsGoOn(store, members),
       ...connectingGoesOn(store),
     });
-    inheritThreads(store);
   }
   start(store, last?.place);
   return store;

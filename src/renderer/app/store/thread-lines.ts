@@ -1,16 +1,15 @@
-import { cut, type Raw, record, worded, written } from "../../../shared/read.ts";
-import { type Feed, opened, preceded, renewed } from "../chats/feed.ts";
+import { cut } from "../../../shared/read.ts";
+import { endedBefore, type Feed, opened, preceded, renewed } from "../chats/feed.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
-import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
+import { type ChatLine, isUnsent, lastAsked, type UserLine } from "../model/lines.ts";
 import { sameList } from "../model/same.ts";
 import { idOf } from "../model/session-keys.ts";
 import { gatewayTable } from "../surroundings/gateway.ts";
-import { withLines } from "./arrivals.ts";
+import { withOutbox } from "./arrivals.ts";
 import type { Past } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keptLine } from "./outbox.ts";
-import { keepUnsent, loadUnsent } from "./saved.ts";
+import type { OutboxItem } from "./ops.ts";
 import type { ThreadInfo } from "./state.ts";
 
 const page = { limit: 200, maxChars: 20_000 };
@@ -24,16 +23,6 @@ export const titleOf = (message: string): string => cut(flat(message), 24);
 
 /** The id by which a reply thread's first message is known again: it is in the thread's key. */
 export const openingOf = (key: string): string => key.slice(key.lastIndexOf(":") + 1);
-
-export function unsentLine(raw: Raw, now: number): UserLine {
-  const nonce = worded(raw.id);
-  const instead = written(raw.instead);
-  return { ...keptLine(nonce, raw, now), nonce, ...(instead !== undefined && { instead }) };
-}
-
-/** A window of this run is about to send it, or the main one once that has ended. */
-export const goesOut = ({ run, send }: Raw, now?: string): boolean =>
-  run !== undefined && run === now && record(send).state !== "failed";
 
 const isSpoken = ({ role }: ChatLine): boolean => role === "user" || role === "bot";
 
@@ -80,71 +69,29 @@ function sinceFork(
   return start === undefined ? undefined : lines.slice(start);
 }
 
-/** Messages that did not reach the gateway stay among those that did. */
-function withUnsent(lines: ChatLine[], before: readonly ChatLine[]): ChatLine[] {
-  const sent = new Set(lines.map((line) => (line.role === "user" ? line.nonce : undefined)));
-  const unsent = before.flatMap((line, place) =>
-    isUnsent(line) && !sent.has(line.nonce) ? { line, after: before[place - 1]?.id } : [],
-  );
-  return unsent.length > 0 ? withLines(lines, unsent) : lines;
+const failedToReplace = ({ replaces, line }: OutboxItem): boolean =>
+  replaces !== undefined && line.send?.state === "failed";
+
+/** What is to come in the place of the last message covers that and its replies, as long as it may. */
+function uncovered(lines: ChatLine[], items: readonly OutboxItem[]): ChatLine[] {
+  const last = lastAsked(lines);
+  const covers = items.some((item) => item.replaces === last?.id && !failedToReplace(item));
+  return last && covers ? lines.slice(0, lines.indexOf(last)) : lines;
 }
 
-/** What was said in threads: read from their transcripts, with what this device could not send there. */
+/** What was said in threads: their transcripts, with what is on its way there. */
 export function createThreadLines(store: Core, isOpen: (key: string) => boolean) {
-  const { clock } = store;
+  const { clock, work } = store;
   const feeds = gatewayTable<Feed>();
   const readers = gatewayTable<HistoryReader>();
   /** Threads that began within what is known: what stands before that is the main chat. */
   const begun = new Set<string>();
 
-  /** Threads of which this window has their lines; of others it may have what the last one kept. */
-  const held = new Set<string>();
+  /** What the last window had of threads that this one has not read. */
+  const former = gatewayTable<ChatLine[]>();
+  for (const [key, lines] of Object.entries(store.snapshot().threadLines)) former.set(key, lines);
 
-  let run: string | undefined;
-  store.work.run.then((told) => {
-    run = told;
-  });
-
-  const keep = (key: string, lines: readonly ChatLine[]): void => keepUnsent(store.storage, key, lines, run);
-
-  /** What another window has not sent there is still to be sent. */
-  function linesOf(key: string): ChatLine[] {
-    const lines = store.snapshot().threadLines[key];
-    if (lines && held.has(key)) return lines;
-    const unsent = loadUnsent(store.storage, key).map((raw): ChatLine => {
-      const line = unsentLine(raw, clock.now());
-      return goesOut(raw, run) ? { ...line, send: { state: "sending", since: clock.now() } } : line;
-    });
-    return withUnsent(lines ?? [], unsent);
-  }
-
-  function setLines(key: string, lines: ChatLine[]): void {
-    const before = linesOf(key);
-    const next = sameList(store.snapshot().threadLines[key] ?? [], lines);
-    held.add(key);
-    store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: next } }));
-    // Another window may have kept some there that this one doesn't know.
-    if ([...before, ...lines].some(isUnsent)) keep(key, lines);
-  }
-
-  /** Puts what could not be sent among what the last window kept; nothing where that is not to be had. */
-  function showKept(key: string): void {
-    if (store.snapshot().threadLines[key] && !held.has(key))
-      store.patch(({ threadLines }) => ({ threadLines: { ...threadLines, [key]: linesOf(key) } }));
-  }
-
-  /** The transcript may show the line by now. */
-  function changeLine(key: string, line: UserLine): void {
-    const lines = linesOf(key);
-    const place = lines.findIndex(({ id }) => id === line.id);
-    if (place >= 0) setLines(key, lines.with(place, line));
-  }
-
-  const dropLine = (key: string, id: string): void =>
-    setLines(
-      key,
-      linesOf(key).filter((line) => line.id !== id),
-    );
+  const linesOf = (key: string): ChatLine[] => store.snapshot().threadLines[key] ?? [];
 
   /** All that is known of the transcript, and the thread's own part of it; nothing where its beginning isn't known. */
   function read(key: string): { all: ChatLine[]; own?: ChatLine[] } {
@@ -153,7 +100,8 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
     readers.set(key, reader);
     const all = reader(feeds.get(key)?.messages ?? [], isOpen(key), clock.now());
     const { lines, threads } = store.snapshot();
-    const own = sinceFork(all, key, linesOf(key), lines[bot] ?? [], threads[key]);
+    const known = [...linesOf(key), ...work.outbox.of(key).map(({ line }) => line)];
+    const own = sinceFork(all, key, known, lines[bot] ?? [], threads[key]);
     if (own !== undefined && own !== all) begun.add(key);
     else begun.delete(key);
     return { all, own };
@@ -173,12 +121,22 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
       return longer.messages.length - feed.messages.length;
     },
     lines(key) {
+      if (!feeds.has(key)) return former.get(key) ?? [];
       const { all, own } = read(key);
       return own ?? all;
     },
     show(key) {
-      const { all, own } = read(key);
-      setLines(key, withUnsent(own ?? all, linesOf(key)));
+      const all = [...past.lines(key)];
+      const items = work.outbox
+        .inSight(key)
+        .map((item) => (failedToReplace(item) ? { ...item, after: all.at(-1)?.id } : item));
+      const { lines, arrived } = withOutbox(uncovered(all, items), items);
+      const known = lines.length > 0 || feeds.has(key);
+      const next = known && { [key]: sameList(linesOf(key), lines) };
+      store.patch(({ threadLines: { [key]: _, ...others } }) => ({ threadLines: { ...others, ...next } }));
+      const own = work.outbox.of(key);
+      const left = own.filter(({ nonce }) => !arrived.has(nonce));
+      if (left.length < own.length) work.outbox.set(key, left);
     },
   };
 
@@ -200,12 +158,12 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
   }
 
   return {
-    keep,
     linesOf,
-    setLines,
-    showKept,
-    changeLine,
-    dropLine,
+    /** The transcript was cut off there. */
+    endBefore(key: string, line: string): void {
+      const feed = feeds.get(key);
+      if (feed) feeds.set(key, endedBefore(feed, line));
+    },
     load,
     past,
     messagesOf: (key: string): readonly unknown[] => feeds.get(key)?.messages ?? [],

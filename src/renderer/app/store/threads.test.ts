@@ -5,7 +5,7 @@ import { type ChatLine, isUnsent, type UserLine } from "../model/lines.ts";
 import { markInThread, undeletedIn } from "../model/status.ts";
 import { awaitingIn } from "../model/telling.ts";
 import { mineOf, reactionKey, summaries } from "../surroundings/reactions.ts";
-import { memoryStorage } from "../surroundings/surroundings.ts";
+import { keysOf, memoryStorage } from "../surroundings/surroundings.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 const main = "agent:main:main";
@@ -138,7 +138,7 @@ test("what failed in a thread is asked anew in its place", async () => {
   await fail();
   answers["sessions.rewind"] = () => Promise.reject(new Error("断了"));
   await store.retryThread(key);
-  expect(state().threadLines[key]?.findLast(isUnsent)).toMatchObject({
+  expect(state().threadLines[key]?.at(-1)).toMatchObject({
     text: "那签证呢",
     send: { state: "failed" },
   });
@@ -272,8 +272,11 @@ test.each<[ends: string, at: string, answer: Answer]>([
     await store.resendInThread(key, unsent);
     await pass(60_000);
     expect(said(lines()).slice(-2)).toEqual(["user: 这个再说说", expect.stringMatching(/^bot: /)]);
-    const left = () => storage.getItem(`halvex.thread.${key}`);
-    expect(left()).toBeNull();
+    const left = () =>
+      keysOf(storage)
+        .map((key) => storage.getItem(key))
+        .join();
+    expect(left()).not.toContain('"state":"failed"');
 
     const other = await open({ storage });
     await pass(2000);
@@ -447,6 +450,24 @@ test("an answer in a thread that waited for the link doesn't follow one that was
   expect(asked("chat.send").at(-1)).toMatchObject({ message: "稍等" });
   await store.resendInThread(key, unsent[0] as UserLine);
   expect(asked("chat.send").at(-1)).toMatchObject({ message: "周三" });
+});
+
+test("what a gateway took in a thread but came back without stays there, to be sent again", async () => {
+  const { store, state, answers, pass } = await begin();
+  const key = (await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢"))!;
+  await pass(60_000);
+  answers["chat.send"] = () => ({ runId: "lost" });
+  expect(await store.sendThread(key, "还有保险")).toBe(true);
+  await pass(1_000_000);
+  const unsent = state().threadLines[key]!.filter(isUnsent);
+  expect(unsent).toMatchObject([{ text: "还有保险", send: { state: "failed" } }]);
+  delete answers["chat.send"];
+  await store.resendInThread(key, unsent[0]!);
+  await pass(60_000);
+  expect(said(state().threadLines[key]).slice(-2)).toEqual([
+    "user: 还有保险",
+    expect.stringMatching(/^bot: /),
+  ]);
 });
 
 test("an answer in a thread is news until somebody looks there", async () => {
@@ -701,4 +722,25 @@ test("a question in a thread waits also after the next start, until it was answe
   await pass(5000);
   expect(awaitingIn(next.store.snapshot(), key)).toBeUndefined();
   expect(said(next.store.snapshot().threadLines[key])).toContain("user: 八点");
+});
+
+test("what an earlier version could not send in a thread stands there still", async () => {
+  const { store, state, storage, pass, open, close } = await begin();
+  const key = (await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢"))!;
+  await pass(60_000);
+  close();
+  const line = {
+    id: "x",
+    role: "user",
+    text: "还有保险",
+    files: [],
+    at: 1,
+    send: { state: "failed", since: 1 },
+  };
+  storage.setItem(`halvex.thread.${key}`, JSON.stringify([line]));
+  const next = await open({ storage });
+  await pass(5000);
+  await next.store.openThread(key);
+  expect(next.store.snapshot().threadLines[key]!.filter(isUnsent)).toMatchObject([{ text: "还有保险" }]);
+  expect([state().thread, storage.getItem(`halvex.thread.${key}`)]).toEqual([key, null]);
 });

@@ -8,7 +8,14 @@ import { askHistory } from "../chats/transcript-pages.ts";
 import { whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
-import { type ChatLine, isUnsent, lastAsked, type RunFailure, type UserLine } from "../model/lines.ts";
+import {
+  type ChatLine,
+  isUnsent,
+  lastAsked,
+  type RunFailure,
+  type SendState,
+  type UserLine,
+} from "../model/lines.ts";
 import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -17,14 +24,23 @@ import { awaitingIn } from "../model/telling.ts";
 import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { putChat } from "../surroundings/reactions.ts";
+import { holds } from "./arrivals.ts";
 import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
-import { endWarning, letOthersFirst, postThrough, warnIfFleeting } from "./post.ts";
+import type { OutboxItem } from "./ops.ts";
+import {
+  change as changeItem,
+  endWarning,
+  forgotten,
+  letOthersFirst,
+  postThrough,
+  shownAfter,
+  warnIfFleeting,
+} from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
-import { unsentLock } from "./thread-heir.ts";
-import { createThreadLines, titleOf } from "./thread-lines.ts";
+import { createThreadLines, openingOf, titleOf } from "./thread-lines.ts";
 import { tellLater } from "./told.ts";
 
 const relistRests = 1000;
@@ -55,14 +71,9 @@ interface Way {
   answers?: string;
 }
 
-interface Delivery {
-  /** It waits for the link. */
-  offline: boolean;
-  post(): Promise<string | undefined>;
-}
-
 export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const { host, clock, work } = store;
+  const { outbox } = work;
   /** By key: the thread's preview, and the change that it belongs to. */
   const previews = new Map<string, { at: number; text?: string }>();
   const reloads = new Set<string>();
@@ -77,8 +88,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   let known: symbol | undefined;
   /** Messages that this window has handed to the gateway. */
   const handed = new Set<string>();
-  /** By message that replaces others: these, until the gateway has taken them away. */
-  const covered = new Map<string, ChatLine[]>();
+  /** By thread: the end of what is on its way there. */
+  const turns = new Map<string, Promise<void>>();
   /** By thread: the runs that answer what was asked there. */
   const answering = new Map<string, Set<string>>();
   /** Threads whose last reply was stopped; a listing calls them done. */
@@ -91,11 +102,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
   const idle = (key: string) => !store.snapshot().live[key];
   const own = createThreadLines(store, (key) => !idle(key) && !ended.has(key));
-  const { linesOf, setLines, changeLine } = own;
+  const { linesOf } = own;
 
   /** Something that was said there did not get through, and won't by itself. */
   const hasFailed = (key: string): boolean =>
-    linesOf(key).some((line) => isUnsent(line) && line.send.state === "failed");
+    outbox.of(key).some(({ line }) => line.send?.state === "failed");
 
   /** Changes a listed thread; what is undefined goes. */
   function change(key: string, news: Partial<ThreadInfo>): void {
@@ -243,66 +254,80 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const wholeOf = ({ quote, text }: UserLine): string =>
     quote === undefined ? text : `[回复：${quote}]\n${text}`;
 
-  const sending = (line: UserLine): UserLine => ({
-    ...line,
-    send: { state: "sending", since: clock.now() },
-  });
+  const find = (key: string, nonce: string) => outbox.of(key).find((item) => item.nonce === nonce);
 
-  const isWaiting = (key: string, id: string): boolean =>
-    linesOf(key).some((line) => line.id === id && isUnsent(line));
-
-  /** Puts a message at the end, or over the last one and its replies if it replaces that. */
-  function put(key: string, line: UserLine): void {
-    const others = linesOf(key).filter(({ id }) => id !== line.id);
-    const last = lastAsked(others);
-    // What was said since is not replaced with it.
-    const place = last && last.id === line.instead ? others.indexOf(last) : others.length;
-    const after = others.slice(place);
-    const gone = after.filter((one) => !isUnsent(one));
-    covered.set(line.id, gone);
-    setLines(key, [...others.slice(0, place), line, ...after.filter(isUnsent)]);
+  function mark(key: string, nonce: string, send?: SendState, news?: Partial<OutboxItem>): void {
+    const item = find(key, nonce);
+    if (item) changeItem(store, key, nonce, { ...news, line: { ...item.line, send } });
+    own.past.show(key);
   }
 
-  /** Shows again what a message was to replace. */
-  function uncover(key: string, id: string): void {
-    const lines = linesOf(key);
-    const gone = covered.get(id)?.filter((one) => !lines.some((line) => line.id === one.id)) ?? [];
-    covered.delete(id);
-    if (gone.length > 0)
-      setLines(
-        key,
-        lines.flatMap((one) => (one.id === id ? [...gone, one] : one)),
-      );
+  function drop(key: string, nonce: string): void {
+    outbox.set(
+      key,
+      outbox.of(key).filter((item) => item.nonce !== nonce),
+    );
+    own.past.show(key);
   }
 
-  /** Shows and keeps the words at once, for the window may end; answers what sends them. */
-  function take(key: string, typed: string, id: string, { instead, answers }: Way = {}): () => Promise<void> {
+  /** Shows and keeps the words at once, for the window may end. */
+  function take(key: string, typed: string, id: string, { instead, answers }: Way = {}): void {
     const message = sendable(typed);
-    if (idOf(key) === undefined || !message) return async () => {};
-    const line = { ...lineOf(message, id), ...(instead !== undefined && { instead }) };
-    const offline = store.snapshot().link.phase !== "ready";
+    if (idOf(key) === undefined || !message) return;
     const since = clock.now();
-    put(key, offline ? { ...line, send: { state: "queued", since, offlineAt: since } } : sending(line));
+    const offline = store.snapshot().link.phase !== "ready";
+    const send = offline
+      ? { state: "queued" as const, since, offlineAt: since }
+      : { state: "sending" as const, since };
+    const lines = linesOf(key).filter((line) => line.id !== id);
+    const place = lines.findIndex((line) => line.id === instead);
+    const gone = new Set(place < 0 ? [] : lines.slice(place).map((line) => line.id));
+    const item: OutboxItem = {
+      nonce: id,
+      message,
+      line: { ...lineOf(message, id), send },
+      attachments: [],
+      after: lines[(place < 0 ? lines.length : place) - 1]?.id,
+      ...(instead !== undefined && { replaces: instead }),
+      ...(answers !== undefined && { answers }),
+    };
+    const others = outbox
+      .of(key)
+      .filter(({ nonce }) => nonce !== id)
+      .map((other) => (gone.has(other.after ?? "") ? { ...other, after: id } : other));
+    outbox.set(key, place < 0 ? [...others, item] : [item, ...others]);
+    own.past.show(key);
     store.fault(key, "");
-    const back = async () => {
-      if (answers === undefined) return;
-      await letOthersFirst(store);
-      await store.loadThread(key);
-      const outdated = whyOutdated(linesOf(key), answers, handed, since);
-      if (outdated) throw new Error(outdated);
-    };
-    const post = async () => {
-      if (offline) await back();
-      handed.add(id);
-      return postThrough(store, { ...chatOf(key), message, idempotencyKey: id }, back);
-    };
-    return () => deliver(key, line, { offline, post });
   }
 
-  /** Answers whether it got through. As long as this window is at it, no other takes it over. */
-  async function say(key: string, typed: string, id: string, way?: Way) {
-    await store.locks.request(unsentLock(id), take(key, typed, id, way));
-    return !isWaiting(key, id);
+  /** What the thread doesn't show although the gateway has had it since then: it was taken away there, or got lost. */
+  function settle(key: string, until: number): void {
+    const lines = own.past.lines(key);
+    for (const { nonce, accepted, after } of outbox.of(key)) {
+      if (accepted === undefined || accepted > until) continue;
+      if (after !== undefined && !holds(lines, after)) drop(key, nonce);
+      else
+        mark(key, nonce, { state: "failed", since: clock.now(), error: forgotten }, { accepted: undefined });
+    }
+    change(key, { unsent: hasFailed(key) || undefined });
+  }
+
+  /** Whether the gateway has that thread, as soon as it can tell. */
+  async function exists(key: string): Promise<boolean> {
+    for (;;) {
+      await linkBack(store);
+      const sessions = await latestSessions(store, latest);
+      if (sessions) return sessions.some((session) => session.key === key);
+      await wait(clock, troubled);
+    }
+  }
+
+  /** Answers whether it got through. */
+  async function say(key: string, typed: string, id: string, way?: Way): Promise<boolean> {
+    take(key, typed, id, way);
+    await deliver(key, id);
+    const item = find(key, id);
+    return !item || item.accepted !== undefined;
   }
 
   /** The thread goes on from how its last reply ended; answers what takes that back. */
@@ -323,48 +348,75 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     };
   }
 
-  /** Takes away at the gateway what the message replaces. */
-  async function cutOff(key: string, { id, instead }: UserLine): Promise<void> {
-    try {
-      await host.call("sessions.rewind", { ...chatOf(key), entryId: instead! });
-    } catch (error) {
-      uncover(key, id);
-      // The answer may have got lost.
-      void store.loadThread(key);
-      throw error;
-    }
-    setFailure(key);
+  /** Takes away at the gateway what the message replaces, unless that was gone on from. */
+  async function cutOff(key: string, { nonce, line, replaces }: OutboxItem): Promise<void> {
+    if (replaces === undefined) return;
+    const last = own.past.lines(key).at(-1)?.id;
+    if (lastAsked(own.past.lines(key))?.id === replaces) {
+      try {
+        await host.call("sessions.rewind", { ...chatOf(key), entryId: replaces });
+      } catch (error) {
+        // The answer may have got lost.
+        void store.loadThread(key);
+        throw error;
+      }
+      own.endBefore(key, replaces);
+      setFailure(key);
+      mark(key, nonce, line.send, { replaces: undefined });
+    } else mark(key, nonce, line.send, { replaces: undefined, after: last });
   }
 
-  async function deliver(key: string, told: UserLine, { offline, post }: Delivery): Promise<void> {
-    let line = told;
-    const waits = () => isWaiting(key, line.id);
+  /** A thread's messages arrive in the order in which they were written. */
+  function inTurn(key: string, work: () => Promise<void>): Promise<void> {
+    const turn = (turns.get(key) ?? Promise.resolve()).then(work);
+    const over = turn
+      .catch(() => {})
+      .then(() => {
+        if (turns.get(key) === over) turns.delete(key);
+      });
+    turns.set(key, over);
+    return turn;
+  }
+
+  const deliver = (key: string, nonce: string): Promise<void> => inTurn(key, () => tryOnce(key, nonce));
+
+  async function tryOnce(key: string, nonce: string): Promise<void> {
+    const item = find(key, nonce);
+    if (!item || item.accepted) return;
+    const { answers, message, line } = item;
+    const { since = clock.now(), offlineAt } = line.send ?? {};
+    const waits = () => outbox.of(key).some((one) => one.nonce === nonce && !one.accepted);
+    const back = async () => {
+      if (answers === undefined) return;
+      await letOthersFirst(store);
+      await store.loadThread(key);
+      const outdated = whyOutdated(linesOf(key), answers, handed, since);
+      if (outdated) throw new Error(outdated);
+    };
     let stay = () => {};
     try {
-      if (offline) {
+      if (offlineAt !== undefined) {
         warnIfFleeting(store, key, waits);
         await linkBack(store);
-        if (line.instead !== undefined) await store.loadThread(key);
+        if (item.replaces !== undefined) await store.loadThread(key);
         // The person has taken it back.
         if (!waits()) return;
-        if (line.instead === undefined) changeLine(key, sending(line));
-        else put(key, sending(line));
+        mark(key, nonce, { state: "sending", since: clock.now() });
       }
-      if (covered.get(line.id)?.length) await cutOff(key, line);
-      covered.delete(line.id);
-      const { instead: _, ...rest } = line;
-      line = rest;
+      await cutOff(key, find(key, nonce)!);
       stay = goOn(key);
       store.watchThread(key);
       reopen(key);
-      const run = await post();
+      if (offlineAt !== undefined) await back();
+      handed.add(nonce);
+      const run = await postThrough(store, { ...chatOf(key), message, idempotencyKey: nonce }, back);
       store.claim(key, run);
       if (run) answering.set(key, new Set(answering.get(key)).add(run));
-      changeLine(key, line);
+      mark(key, nonce, undefined, { accepted: clock.now() });
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
       stay();
-      changeLine(key, { ...line, send: { state: "failed", since: clock.now(), error: messageOf(error) } });
+      mark(key, nonce, { state: "failed", since: clock.now(), error: messageOf(error) });
       warnIfFleeting(store, key, waits);
       store.soonThreads();
     }
@@ -462,7 +514,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async openThread(key) {
-      if (key !== undefined) own.showKept(key);
+      if (key !== undefined) own.past.show(key);
       store.patch(({ selection }) => ({ thread: key, threadAt: selection }));
       if (key === undefined) return;
       store.seeThread();
@@ -474,9 +526,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     async loadThread(key) {
       if (!idOf(key)) return;
       const newest = loading(key);
+      const asked = clock.now();
       if (!(await own.load(key))) return readAgain(key);
       if (!newest()) return;
       own.past.show(key);
+      if (idle(key)) settle(key, asked - shownAfter);
       store.patch(({ loaded }) => (loaded[key] ? {} : { loaded: { ...loaded, [key]: true } }));
       const failure = failureOf(own.messagesOf(key));
       if (failure !== "keep" && (idle(key) || ended.has(key)))
@@ -534,7 +588,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
 
     async resendInThread(key, line) {
-      await say(key, wholeOf(line), line.id, { instead: line.instead });
+      await say(key, wholeOf(line), line.id, { instead: find(key, line.id)?.replaces });
     },
 
     async rewriteInThread(key, line, typed) {
@@ -547,8 +601,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     discardInThread(key, line) {
-      uncover(key, line);
-      own.dropLine(key, line);
+      drop(key, line);
       change(key, { unsent: hasFailed(key) || undefined });
     },
 
@@ -571,7 +624,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       const open = async (): Promise<string | undefined> => {
         const now = clock.now();
         // The window may end before it hears that the thread is there.
-        own.keep(key, [sending(lineOf(first, id))]);
+        take(key, first, id);
         try {
           await create(title);
         } catch (error) {
@@ -579,14 +632,14 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
           const sessions = await latestSessions(store, latest);
           const there = sessions?.some((session) => session.key === key);
           if (!there && !/label/i.test(messageOf(error))) {
-            if (sessions) own.keep(key, []);
+            if (sessions) drop(key, id);
             throw error;
           }
           const seconds = String(new Date(now).getSeconds()).padStart(2, "0");
           if (!there) await create(`${title} · ${clockText(now)}:${seconds}`);
         }
         if (signal?.aborted) {
-          own.keep(key, []);
+          drop(key, id);
           await ask(store, "sessions.delete", { key, deleteTranscript: true });
           return undefined;
         }
@@ -602,15 +655,25 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       };
       await wakeLink(store);
       if (signal?.aborted) return undefined;
-      return new Promise((done, fail) => {
-        const openThenSay = async () => {
-          const opened = open();
-          opened.then(done, fail);
-          // From here on the thread shows what comes of it.
-          if (await opened) await take(key, first, id)();
-          store.soonThreads();
-        };
-        store.locks.request(unsentLock(id), openThenSay).catch(() => {});
+      const opened = await open();
+      // From here on the thread shows what comes of it.
+      if (opened) void deliver(key, id).then(store.soonThreads);
+      return opened;
+    },
+
+    takeOverThread(key, items) {
+      outbox.set(key, [...items, ...outbox.of(key)]);
+      own.past.show(key);
+      change(key, { unsent: hasFailed(key) || undefined });
+      return inTurn(key, async () => {
+        await linkBack(store);
+        const opening = openingOf(key);
+        // Where the thread was not made, its first words still stand where they were written.
+        if (items.some(({ nonce }) => nonce === opening) && !(await exists(key))) return drop(key, opening);
+        // What the last run of the application left may have arrived after all.
+        await store.loadThread(key);
+        for (const { nonce, line } of items) if (line.send?.state === "queued") await tryOnce(key, nonce);
+        store.soonThreads();
       });
     },
 
