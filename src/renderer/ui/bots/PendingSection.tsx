@@ -87,7 +87,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
       ))}
       {!showing && <Problem text={problem} />}
       {showing && (
-        <PendingSheet shown={showing} problem={problem} onClose={close}>
+        <PendingSheet shown={showing} why={noteOf(showing.item)} problem={problem} onClose={close}>
           {decline(showing.item)}
           {!member && undoesChanges(bot, showing.item, showing.after) && (
             <Button size={28} disabled={busy} onClick={() => merge(showing.item)}>

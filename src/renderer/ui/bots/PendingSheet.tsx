@@ -24,6 +24,8 @@ export function shownOf(item: PendingChange, before: string, after: string): Sho
 
 interface PendingSheetProps {
   shown: Shown;
+  /** The Bot's reason. */
+  why: string;
   problem: string;
   /** The answers. */
   children: ReactNode;
@@ -31,7 +33,7 @@ interface PendingSheetProps {
 }
 
 /** What exactly a Bot would change about itself. */
-export const PendingSheet = ({ shown, problem, children, onClose }: PendingSheetProps) => (
+export const PendingSheet = ({ shown, why, problem, children, onClose }: PendingSheetProps) => (
   <Sheet label="看改了什么" onClose={onClose}>
     <SheetFrame width={620} className={styles.preview}>
       <header>
@@ -44,6 +46,7 @@ export const PendingSheet = ({ shown, problem, children, onClose }: PendingSheet
         </h2>
         <IconButton name="close" label="关闭" onClick={onClose} />
       </header>
+      <p className={styles.why}>{visible(why)}</p>
       <pre>
         {shown.rows.length === 0 && "没有改动"}
         {shown.rows.map(({ mark, line }, index) => (

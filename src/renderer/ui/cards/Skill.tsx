@@ -15,9 +15,9 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
   const { live, answer, bot, send } = place;
   const late = useLate(bot, card.name, answer === undefined);
   const [merged, setMerged] = useWords("merged", false, flag);
-  const merge = () => {
+  const merge = async () => {
     setMerged(true);
-    send(mergeText(card.name));
+    if ((await send(mergeText(card.name))) === false) setMerged(false);
   };
   return (
     <Frame label={`学会了「${card.name}」`}>

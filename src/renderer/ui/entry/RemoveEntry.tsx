@@ -13,24 +13,22 @@ export interface RemoveEntryProps {
 /** Asks before a Bot or a room is deleted for good. */
 export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
   const [place, store] = useStore(({ link }) => link.place);
-  const { act } = useActing();
-  const remove = () => {
-    const work = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
-    void act("remove", work, undefined, "没删掉");
-    onClose();
-  };
+  const { busy, problem, act } = useActing();
+  const remove = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
   return (
     <Confirm
       face={<Face bot={bot} size={44} />}
       title={`删除「${bot.name}」？`}
       action="删除"
       danger
-      onConfirm={remove}
+      busy={busy !== ""}
+      onConfirm={() => void act("remove", remove, onClose, "没删掉")}
       onCancel={onClose}
     >
-      {bot.room
-        ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
-        : `它的对话、记忆和文件都会从${where(place)}上删掉，找不回来。`}
+      {problem ||
+        (bot.room
+          ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
+          : `它的对话、记忆和文件都会从${where(place)}上删掉，找不回来。`)}
     </Confirm>
   );
 }

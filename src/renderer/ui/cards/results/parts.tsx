@@ -1,11 +1,11 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { host } from "../../../../shared/site.ts";
 import { Button } from "../../kit/Button.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
 import type { CardPlace } from "../card-place.ts";
+import { useOneAnswer } from "../listing/answering.ts";
 import { Actions, Head } from "../parts/Frame.tsx";
-import { useSettled } from "../settled.ts";
 import styles from "./parts.module.css";
 
 export interface ResultHeadProps {
@@ -56,22 +56,12 @@ export interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
 
 /** Questions that people ask next; one of them is sent with a click. */
 export function Chips({ prompts, live, send }: ChipsProps) {
-  const [sent, setSent] = useState<string>();
-  const settled = useSettled(live);
+  const { given, off, early, answer } = useOneAnswer({ live, send });
   return (
     <Actions>
       {prompts.map((prompt) => (
-        <Button
-          key={prompt}
-          size={28}
-          disabled={!live || sent !== undefined}
-          early={!settled}
-          onClick={() => {
-            setSent(prompt);
-            send(prompt);
-          }}
-        >
-          {sent === prompt ? "已发给 Bot" : prompt}
+        <Button key={prompt} size={28} disabled={off} early={early} onClick={() => answer(prompt, prompt)}>
+          {given === prompt ? "已发给 Bot" : prompt}
         </Button>
       ))}
     </Actions>
