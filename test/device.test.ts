@@ -263,6 +263,22 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   expect(await asked("once")).toEqual(["钉钉"]);
   expect(await inFront).toMatchObject({ payload: { app: "com.alibaba.DingTalkMac" } });
 
+  // Others write in a group, and get each step only by its own question.
+  const group = { sessionKey: "agent:main:telegram:group:-100" };
+  expect(await call("screen.access", { apps: ["备忘录"] }, group)).toMatchObject({
+    payload: { granted: [] },
+  });
+  for (const [command, params] of [
+    ["screen.observe", notes],
+    ["screen.act", { ...notes, ref: "e1", value: "早" }],
+  ] as const) {
+    const answer = call(command, params, group);
+    const { id } = await card();
+    await page.getByText("来自别处的对话").waitFor();
+    await decide(page, id, "once");
+    expect(await answer).toMatchObject({ ok: true });
+  }
+
   const before = await cards();
   const routine = { sessionKey: "agent:main:cron:daily" };
   expect(await call("screen.observe", {}, routine)).toEqual(refused("NOT_ALLOWED"));

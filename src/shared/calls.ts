@@ -10,12 +10,27 @@ export interface InvokeRequest {
   command: string;
   params: Raw;
   timeoutMs: number;
-  /** "agent:<Bot>:<rest>", the conversation that calls. */
+  /**
+   * "agent:<Bot>:<rest>", the conversation that calls. Empty where the gateway names it for others and not for this one;
+   * missing where it never does.
+   */
   sessionKey?: string;
 }
 
 /** The Bot that a session belongs to; empty when it has none. */
 export const botOf = (sessionKey = ""): string => /^agent:([^:]*):/.exec(sessionKey)?.[1] ?? "";
+
+const own = /^agent:[^:]+:(main$|group-[a-z\d]+$|(dashboard|subagent|cron|hook):)/;
+
+/**
+ * A Bot's chat, a room, a thread, a task or a routine: only the person speaks there. Others may write in any other
+ * conversation, such as a group of a chat service, and nothing that the person allowed is for them.
+ */
+export const isOwnTalk = (sessionKey?: string): boolean => sessionKey === undefined || own.test(sessionKey);
+
+/** For whom something is allowed, or kept: a Bot in all of the person's conversations, or any other one by itself. */
+export const holderOf = (sessionKey?: string): string =>
+  isOwnTalk(sessionKey) ? botOf(sessionKey) : (sessionKey ?? "");
 
 export type InvokeResult = { ok: true; payload: unknown } | { ok: false; code: string; message: string };
 

@@ -296,6 +296,30 @@ test.each<[what: string, around: Around, command: string, params: object, outcom
   else expect([result, ran]).toEqual([expect.objectContaining({ code: outcome }), []]);
 });
 
+test.each([
+  ["agent:a:main", true],
+  ["agent:a:group-gweekly", true],
+  ["agent:a:dashboard:0f8fad5b-d9cb-469f-a165-70867728950e", true],
+  ["agent:a:subagent:0f8fad5b-d9cb-469f-a165-70867728950e", true],
+  ["agent:a:cron:daily:run:1", true],
+  ["agent:a:hook:mail", true],
+  [undefined, true],
+  ["agent:a:telegram:group:-100", false],
+  ["agent:a:telegram:group:cron:1", false],
+  ["agent:a:main:thread:1", false],
+  ["main", false],
+  ["", false],
+])("what the person lets pass unasked passes for a call from %s: %s", async (sessionKey, passes) => {
+  const local = { ...allowed, execution: "always", tools: { "notes.search": "always" } } as const;
+  const { invoke, cards, ran } = open({ local });
+  const commands = ["calendar.events", "calendar.add", "notes.read", "shell.run"];
+  for (const command of commands)
+    void invoke(command, { command: "ls" }, sessionKey === undefined ? {} : { sessionKey });
+  await vi.waitFor(() => expect(ran.length + cards.length).toBe(4));
+  expect(ran).toHaveLength(passes ? 4 : 0);
+  expect(cards.every(({ mustAsk }) => mustAsk)).toBe(true);
+});
+
 test("what was allowed once runs once, what is refused for good stays refused, and both can be read later", async () => {
   const { answered, invoke, ran, trail, settings } = open();
   expect(await answered("calendar.add", { title: "周会" })).toMatchObject({ ok: true });

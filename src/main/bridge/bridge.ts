@@ -1,10 +1,11 @@
 import { randomUUID } from "node:crypto";
 import {
-  botOf,
   type Executors,
   Failure,
+  holderOf,
   type InvokeRequest,
   type InvokeResult,
+  isOwnTalk,
   type Plan,
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
@@ -190,7 +191,7 @@ export class Bridge {
   }
 
   async #answer(given: InvokeRequest): Promise<unknown> {
-    const { settings, executors, clock } = this.#tools;
+    const { settings, clock } = this.#tools;
     const { command } = given;
     const endsAt = clock.now() + given.timeoutMs;
     const info = metaOf(command);
@@ -207,22 +208,26 @@ export class Bridge {
 
     request = { ...request, params: await this.#settled(request) };
     const call: Call & Timed = { request, info, title, local, endsAt };
-    if (gated.has(command)) {
-      const { apps, result, params } = await this.#gate.gate(call, local);
-      call.request = { ...request, params };
-      if (command === "screen.access") return result;
-      if (mode !== "ask" && mode !== "review") {
-        this.#checkStill(call);
-        const payload = (await this.#run(call)) as Raw;
-        // The helper has the last word on what a name stands for.
-        const seen = { id: string(payload.app), name: string(payload.name) };
-        if (isOurs(seen)) throw offLimits([seen]);
-        if (command === "screen.observe" || command === "screen.find")
-          this.#gate.remember(payload.snapshotId, apps);
-        return payload;
-      }
-    }
+    if (!gated.has(command)) return this.#planned(call);
+    const { apps, result, params } = await this.#gate.gate(call, local);
+    call.request = { ...request, params };
+    if (command === "screen.access") return result;
+    const allowed = isOwnTalk(request.sessionKey) && mode !== "ask" && mode !== "review";
+    if (allowed) this.#checkStill(call);
+    const payload = (await (allowed ? this.#run(call) : this.#planned(call))) as Raw;
+    // The helper has the last word on what a name stands for.
+    const seen = { id: string(payload.app), name: string(payload.name) };
+    if (isOurs(seen)) throw offLimits([seen]);
+    if (command === "screen.observe" || command === "screen.find")
+      this.#gate.remember(payload.snapshotId, apps);
+    return payload;
+  }
 
+  /** Runs a call as the person's settings have it. */
+  async #planned(call: Call & Timed): Promise<unknown> {
+    const { executors } = this.#tools;
+    const { request } = call;
+    const { command } = request;
     const lacking = await this.missing(command);
     if (lacking.length > 0 && unattended(request.sessionKey))
       throw new Failure("PERMISSION_MISSING", unattendedText(lacking));
@@ -249,7 +254,7 @@ export class Bridge {
     const { executors, hooks, clock } = this.#tools;
     // What a command reaches is looked up on the disk: a Bot that calls hundreds keeps no other waiting for that.
     const shellRisk = (command: string, folder: string) =>
-      this.#judging.take(botOf(call.request.sessionKey), async () => {
+      this.#judging.take(holderOf(call.request.sessionKey), async () => {
         checkTime(call, clock);
         return executors.shell.shellRisk(command, folder);
       });
@@ -294,7 +299,7 @@ export class Bridge {
     if (request.command !== "shell.run") return run();
     const commands = this.#commands;
     let waits = true;
-    const turn = commands.take(botOf(request.sessionKey), async () => {
+    const turn = commands.take(holderOf(request.sessionKey), async () => {
       if (commands !== this.#commands) throw new Failure("TIMEOUT", expired);
       if (!waits) return;
       waits = false;

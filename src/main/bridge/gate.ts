@@ -1,4 +1,11 @@
-import { botOf, type Executors, Failure, type InvokeRequest, type ScreenHelper } from "../../shared/calls.ts";
+import {
+  botOf,
+  type Executors,
+  Failure,
+  type InvokeRequest,
+  isOwnTalk,
+  type ScreenHelper,
+} from "../../shared/calls.ts";
 import { cut, list, type Raw, records, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { oneLine } from "../../shared/visible.ts";
@@ -34,6 +41,9 @@ const allowedNext =
   "These apps can now be read and operated without further prompts; screen.control and full-screen screenshots still ask each time.";
 const deniedNext =
   "The user did not allow these apps. Don't use them; ask the user what they'd like instead.";
+
+const eachNext =
+  "Others can write in this conversation, so each step here asks the user. Call the screen tool that you need, with app set.";
 
 /** The cards that speak of what reading old messages does to the screen. */
 const speakOfHistory = new Set(["screen.access", "screen.history"]);
@@ -136,7 +146,10 @@ export function createGate({ helper, appInFront, grants, missing, ask, trail }: 
     return { ...request, params: aimedAt(front.id, command, params) };
   }
 
-  /** Passes with the applications that the call may use, or fails. */
+  /**
+   * Passes with the applications that the call may use, or fails. A call from elsewhere has to be asked about each time,
+   * so that it passes with those that it names.
+   */
   async function gate(call: Timed, local: LocalSettings): Promise<Passed> {
     const request = await aimed(call.request);
     const { command, params, sessionKey } = request;
@@ -147,11 +160,16 @@ export function createGate({ helper, appInFront, grants, missing, ask, trail }: 
     const barred = found.filter(({ closed }) => closed);
     if (barred.length > 0) throw offLimits(distinct(barred));
     const apps = distinct(found).map(({ closed: _, ...app }) => app);
+    const plain = atFound(command, params, new Map(wanted.map((name, at) => [name, found[at]!.id])));
+    if (!isOwnTalk(sessionKey)) {
+      const result = { granted: [], denied: [], validMinutes: 0, next: eachNext };
+      return { params: plain, apps, result };
+    }
     const history = command === "screen.history";
     const closed = apps.filter((app) => !grants.renew(bot, app, history) && !alwaysOpen(local, app));
     const lacking = await missing(command);
     const passed: Passed = {
-      params: atFound(command, params, new Map(wanted.map((name, at) => [name, found[at]!.id]))),
+      params: plain,
       apps,
       result: { granted: names(apps), denied: [], validMinutes: grantMinutes, next: allowedNext },
     };

@@ -1,4 +1,4 @@
-import type { InvokeRequest, Plan, ShellRules } from "../../shared/calls.ts";
+import { type InvokeRequest, isOwnTalk, type Plan, type ShellRules } from "../../shared/calls.ts";
 import type { CommandMeta } from "../../shared/commands.ts";
 import { type Raw, record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
@@ -34,6 +34,9 @@ const mustAsk = (more: Asking): Plan => ({ kind: "ask", mustAsk: true, ...more }
 /** They go on with what was allowed before, or end it. */
 const followUps: ReadonlySet<string> = new Set(["shell.wait", "shell.cancel", "meeting.stop"]);
 
+/** They tell of what was allowed to the same conversation, or end it. */
+const ownCommands: ReadonlySet<string> = new Set(["shell.wait", "shell.cancel"]);
+
 const askedBy = ({ request, info, local }: Call, more: Raw = {}): string | undefined => {
   if (followUps.has(request.command)) return undefined;
   const params = { ...request.params, ...more };
@@ -43,6 +46,7 @@ const askedBy = ({ request, info, local }: Call, more: Raw = {}): string | undef
 /** The call only reads, and nothing of the person's says that this needs asking. */
 export function isQuiet(call: Call, isSoAlready = false): boolean {
   const { request, info, local } = call;
+  if (!isOwnTalk(request.sessionKey)) return ownCommands.has(request.command);
   const reads =
     isSoAlready ||
     (request.command === "vault.use" ? request.params.action === "list" : !info.write && !info.ask);
@@ -66,7 +70,7 @@ export async function planOf(
   if (command === "vault.use" || command === "screen.snapshot")
     return mustAsk({ pause: "这类操作每次都要你点一下" });
   if (command === "meeting.start") return mustAsk({ pause: "开始录音每次都要你点一下" });
-  if (command === "screen.history")
+  if (command === "screen.history" && isOwnTalk(request.sessionKey))
     return ask({
       pause:
         "同意后这一轮里 Bot 读这个 App 的窗口、看图、往上翻都不再问；往上翻时会先把别的窗口收起来，点一下或按任意键就停",
@@ -83,6 +87,12 @@ export async function planOf(
     : {};
   const risk = judged.reason;
   const risky = risk ? { reason: risk } : {};
+  if (!isOwnTalk(request.sessionKey)) {
+    // Nothing has shown the person yet what would be typed or pressed.
+    const deed = info.category === "screen" &&
+      info.write && { code: visible(JSON.stringify(params, null, 2)) };
+    return mustAsk({ pause: "你允许过的只管你自己的对话，别处的每次都要问", ...code, ...deed, ...risky });
+  }
   const rule = askedBy(call, judged);
   if (rule !== undefined)
     return mustAsk({ pause: `你的规则「${rule}」要求先问`, settings: "rules-ask", ...code, ...risky });

@@ -1,4 +1,4 @@
-import { botOf, Failure, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
+import { botOf, Failure, holderOf, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { numeric, type Raw, string } from "../../shared/read.ts";
 import { Turns } from "../turns.ts";
@@ -16,7 +16,7 @@ export interface ScreenHooks {
 
 interface Lease {
   id: string;
-  agentId: string;
+  holder: string;
   expiresAt: number;
 }
 
@@ -68,10 +68,10 @@ export class ScreenRunner {
     this.#newId = newId;
   }
 
-  /** Fails unless this session's Bot holds mouse and keyboard. */
+  /** Fails unless mouse and keyboard were allowed to this session. */
   requireLease(sessionKey?: string): Lease {
     this.requireHelper();
-    const lease = this.#leaseOf(botOf(sessionKey));
+    const lease = this.#leaseOf(sessionKey);
     if (lease) return lease;
     throw new Failure(
       "LEASE_REQUIRED",
@@ -92,7 +92,7 @@ export class ScreenRunner {
   async #run(command: string, params: Raw, sessionKey: string, agentId: string): Promise<Raw> {
     switch (command) {
       case "screen.control":
-        return this.#control(params, agentId);
+        return this.#control(params, sessionKey);
       case "screen.input": {
         const lease = this.requireLease(sessionKey).id;
         if (!aimed.has(string(params.action)) && this.#hooks.inFront())
@@ -117,7 +117,7 @@ export class ScreenRunner {
   /** Nobody is left who was allowed to hold the screen. */
   leave(): void {
     this.#left += 1;
-    if (this.#lease) void this.#control({ action: "release" }, "").catch(() => {});
+    if (this.#lease) void this.#control({ action: "release" }).catch(() => {});
     this.#lease = null;
   }
 
@@ -126,9 +126,11 @@ export class ScreenRunner {
       throw new Failure("UNAVAILABLE", "这台电脑上的 Halvex Bot 没有屏幕操作（只有 Mac 版有）");
   }
 
-  #leaseOf(agentId: string): Lease | null {
+  #leaseOf(sessionKey?: string): Lease | null {
     const lease = this.#lease;
-    return lease && lease.agentId === agentId && lease.expiresAt > this.#clock.now() ? lease : null;
+    return lease && lease.holder === holderOf(sessionKey) && lease.expiresAt > this.#clock.now()
+      ? lease
+      : null;
   }
 
   async #ask(command: string, params: Raw, timeoutMs: number): Promise<Raw> {
@@ -141,14 +143,15 @@ export class ScreenRunner {
     }
   }
 
-  async #control({ action, minutes }: Raw, agentId: string): Promise<Raw> {
+  async #control({ action, minutes }: Raw, sessionKey = ""): Promise<Raw> {
     if (action === "start") {
+      const agentId = botOf(sessionKey);
       const granted = Math.min(Math.max(numeric(minutes) || 10, 1), 30);
       const id = `lease-${this.#newId().slice(0, 8)}`;
       const left = this.#left;
       const bot = await this.#label(agentId);
       const answer = await this.#ask("screen.lease", { action, id, minutes: granted, bot }, 15_000);
-      this.#lease = { id, agentId, expiresAt: this.#clock.now() + granted * 60_000 };
+      this.#lease = { id, holder: holderOf(sessionKey), expiresAt: this.#clock.now() + granted * 60_000 };
       if (left !== this.#left) {
         this.leave();
         throw new Failure("LEASE_LOST", "这台电脑连到了别处，接管已经结束");
@@ -164,7 +167,7 @@ export class ScreenRunner {
       return answer;
     }
     const answer = await this.#ask("screen.lease", { action: "status" }, 30_000);
-    return { ...answer, yours: this.#leaseOf(agentId) !== null };
+    return { ...answer, yours: this.#leaseOf(sessionKey) !== null };
   }
 
   /** They open in front of the person, who needs them once. */

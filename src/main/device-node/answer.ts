@@ -23,7 +23,7 @@ export function invokeReader(): (payload: unknown) => { nodeId: string; request:
         command: string(command),
         params,
         timeoutMs: limit > 0 ? Math.min(limit, limits.most) : limits.usual,
-        ...(session && { sessionKey: session }),
+        ...((vouches || session) && { sessionKey: session }),
       },
     };
   };

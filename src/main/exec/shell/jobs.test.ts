@@ -71,7 +71,11 @@ test("a command answers what it wrote and how it ended, and the next begins wher
   });
   const folder = join(home, "a 'b");
   expect((await run({ command: "pwd" })).output).toBe(`${folder}\n`);
-  expect(await rules.shellCall({ command: " ls " }, "agent:a:x")).toEqual({ command: "ls", cwd: folder });
+  for (const [session, cwd] of [
+    ["agent:a:cron:1", folder],
+    ["agent:a:telegram:group:-100", home],
+  ] as const)
+    expect(await rules.shellCall({ command: " ls " }, session)).toEqual({ command: "ls", cwd });
   expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
   await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
   await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });

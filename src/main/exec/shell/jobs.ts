@@ -4,7 +4,7 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir, tmpdir, userInfo } from "node:os";
 import { basename, join, resolve } from "node:path";
-import { botOf, type Executor, Failure, type Going, type ShellRules } from "../../../shared/calls.ts";
+import { type Executor, Failure, type Going, holderOf, type ShellRules } from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
@@ -130,9 +130,9 @@ export function createShell({
   const user = environment.USER || userInfo().username;
 
   function terminalOf(sessionKey: string): Terminal {
-    const bot = botOf(sessionKey);
-    const terminal = terminals.get(bot) ?? { jobs: new Map(), folder: home };
-    terminals.set(bot, terminal);
+    const holder = holderOf(sessionKey);
+    const terminal = terminals.get(holder) ?? { jobs: new Map(), folder: home };
+    terminals.set(holder, terminal);
     return terminal;
   }
 

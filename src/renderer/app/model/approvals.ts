@@ -1,8 +1,12 @@
+import { isOwnTalk } from "../../../shared/calls.ts";
 import type { Approval } from "../../../shared/records.ts";
 
-/** The card can be allowed for the rest of a turn: it asks for nothing but a yes, and names no applications. */
-export const turnable = ({ mustAsk, candidates, form, access }: Approval): boolean =>
-  !(mustAsk || candidates || form || access);
+/**
+ * The card can be allowed for the rest of a turn, or together with others: it asks for nothing but a yes, names no
+ * applications, and comes from the person's own conversations.
+ */
+export const turnable = ({ mustAsk, candidates, form, access, sessionKey }: Approval): boolean =>
+  !(mustAsk || candidates || form || access) && isOwnTalk(sessionKey);
 
 /** Without the cards whose time is over: nobody waits for an answer to them. */
 export const stillOpen = (cards: readonly Approval[], now: number): readonly Approval[] =>

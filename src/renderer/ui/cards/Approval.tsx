@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { isOwnTalk } from "../../../shared/calls.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -91,6 +92,7 @@ function PlainApproval({ approval, bot, left, settled, seen, ...props }: Approva
       <header className={styles.head}>
         <Icon name="monitor" size={14} />
         {headOf(category)}
+        {!isOwnTalk(approval.sessionKey) && <b>来自别处的对话</b>}
         <IconButton
           name="close"
           size={24}
@@ -138,7 +140,7 @@ function PlainApproval({ approval, bot, left, settled, seen, ...props }: Approva
         onDecide={onDecide}
         onAllow={allow}
       />
-      {mustAsk && !form && lastingOf(approval)?.decision !== "always" && (
+      {mustAsk && !form && isOwnTalk(approval.sessionKey) && lastingOf(approval)?.decision !== "always" && (
         <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>
       )}
     </Frame>

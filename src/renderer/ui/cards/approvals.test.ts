@@ -19,6 +19,7 @@ test("a card offers for good only what its asker takes for good", () => {
     { exec: true },
     { exec: true, always: false },
     { plugin },
+    { plugin, sessionKey: "agent:main:telegram:group:-100" },
   ];
   expect(offered.map((more) => lastingOf(card(more))?.decision)).toEqual([
     "never",
@@ -26,6 +27,7 @@ test("a card offers for good only what its asker takes for good", () => {
     "always",
     undefined,
     "always",
+    undefined,
   ]);
 });
 

@@ -1,3 +1,4 @@
+import { isOwnTalk } from "../../../shared/calls.ts";
 import type { Approval, Decision, TrailEntry } from "../../../shared/records.ts";
 import { quotable } from "../../../shared/visible.ts";
 import { turnable } from "../../app/model/approvals.ts";
@@ -63,8 +64,9 @@ export function leftText(ms: number): string {
   return ms > 120_000 ? `${Math.ceil(ms / 60_000)} 分钟内有效` : `${Math.ceil(ms / 1000)} 秒内有效`;
 }
 
-/** The button for good, where the card has one. */
+/** The button for good, where the card has one: what is asked elsewhere decides nothing for the person's own chats. */
 export function lastingOf(card: Approval): { decision: Decision["decision"]; label: string } | undefined {
+  if (!isOwnTalk(card.sessionKey)) return undefined;
   if (card.exec || card.plugin) {
     if (card.always === false) return undefined;
     return { decision: "always", label: card.plugin ? "以后都允许" : "这条以后都允许" };
