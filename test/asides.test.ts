@@ -125,6 +125,13 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
     await keyboard.press("Enter");
     await pane.getByText("谢谢", { exact: true }).waitFor();
   }
+  await keyboard.press("Escape");
+  await expect.poll(() => pane.count()).toBe(0);
+  await keyboard.type("a");
+  expect((await page.getByRole("textbox", { name: "给 小满 发消息" }).innerText()).trim()).toBe("a");
+  await keyboard.press("Backspace");
+  await page.getByRole("button", { name: "第二条呢" }).press("Enter");
+  await pane.getByRole("textbox").and(page.locator(":focus")).waitFor();
   await keyboard.type("你问我吧");
   await keyboard.press("Enter");
   await pane.getByLabel("或者自己写").click();

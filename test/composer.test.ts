@@ -338,7 +338,11 @@ test("a draft gets a row of its own before it would wrap beside the buttons", as
 });
 
 test("each chat keeps its draft and its files, also while the composer is out of sight", async () => {
-  const go = (id: string) => page.evaluate((id) => composer.store.select(id), id);
+  const come = (id: string) => page.evaluate((id) => composer.store.select(id), id);
+  const go = async (id: string) => {
+    await page.evaluate(() => dispatchEvent(new PointerEvent("pointerdown")));
+    await come(id);
+  };
   const file = page.getByRole("button", { name: "去掉 a.txt" });
   await type("给一");
   await page.evaluate(() => {
@@ -360,7 +364,7 @@ test("each chat keeps its draft and its files, also while the composer is out of
   expect([await shown(), await file.count()]).toEqual(["给一的", 1]);
   // Nobody asked for a chat that comes in the middle of a word.
   await type("a");
-  await go(other);
+  await come(other);
   await type("b");
   expect(await shown()).toBe("");
 

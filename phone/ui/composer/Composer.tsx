@@ -38,9 +38,9 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
 
   const shown = useRef<string>(undefined);
   useLayoutEffect(() => {
-    const same = shown.current === chat;
+    const another = shown.current !== chat;
     shown.current = chat;
-    if (!mayTurnToDraft(same ? "same" : "chosen")) return;
+    if (!mayTurnToDraft(another)) return;
     // A phone's keyboard does not come by itself.
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote]);

@@ -8,7 +8,7 @@ import { watchFirstRun } from "../entry/first-run.ts";
 import { closeSheets, dropQuestions, leave } from "../kit/layers.ts";
 import { isNarrow, isSmall } from "../kit/narrow.ts";
 import { unasked } from "../kit/unasked.ts";
-import { mayTakeFocus, turnAway } from "../kit/writing.ts";
+import { turnAway } from "../kit/writing.ts";
 
 /** What the person sees, be it the list, the open chat or what lies over them, and all ways between these. */
 export function useNavigation(joined: boolean) {
@@ -57,7 +57,7 @@ export function useNavigation(joined: boolean) {
   useEffect(() => {
     const holds = (id: unknown): id is string => store.snapshot().bots.some((bot) => bot.id === id);
     const follow = (to: Route) => {
-      if (mayTakeFocus()) turnAway();
+      turnAway();
       if (to.kind === "bot" && !holds(to.id)) return;
       dropQuestions();
       if (to.kind === "template") setOffer(to.id);

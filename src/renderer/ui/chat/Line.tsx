@@ -3,7 +3,6 @@ import { homeOfLine, speakerOf } from "../../app/model/lines.ts";
 import { LineView } from "../cards/LineView.tsx";
 import { Trails } from "../cards/TrailLine.tsx";
 import { WordsOf } from "../kit/words.ts";
-import { goOnInDraft } from "../kit/writing.ts";
 import { ReplyThreads } from "../threads/ReplyThreads.tsx";
 import { ThreadCard } from "../threads/ThreadCard.tsx";
 import styles from "./Line.module.css";
@@ -69,7 +68,6 @@ function Body({ row }: { row: Row }) {
             ),
           task: (line) => <ThreadCard line={line} bot={bot} />,
           send: (text) => view.send(text, line),
-          goOn: goOnInDraft,
           quote: (text) => store.reply(chat, { id: `${line.id}:${text}`, text }),
           write: view.addToDraft,
           openEntry: (index) => view.set({ page: { line: line.id, index } }),

@@ -5,7 +5,6 @@ import type { OnPanel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
 import { createSignal } from "../../app/surroundings/surroundings.ts";
 import { begin } from "../entry/begin.ts";
-import { goOnInDraft } from "../kit/writing.ts";
 import type { Removal } from "../message/Removed.tsx";
 import type { Journey } from "./finding/journey.ts";
 import type { Over } from "./over/over.ts";
@@ -98,7 +97,6 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
       else store.select(id);
     },
     send(text, asked) {
-      goOnInDraft();
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
       return store.answer(chat, text, { ...(to !== undefined && { to }), answers: asked?.id });
     },

@@ -67,7 +67,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   }));
   const dictation = useSpeaking(chat, {
     hidden,
-    onDone: () => mayTurnToDraft("same") && editor.current?.focus(),
+    onDone: () => mayTurnToDraft() && editor.current?.focus(),
     begin: tell,
     fail: (message) => void beside(() => Promise.reject(new Error(message))),
   });
@@ -160,9 +160,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
               editor.current?.focus();
             }}
             onCapture={() =>
-              capture(chat, store.host).then(
-                (added) => added && mayTurnToDraft("same") && editor.current?.focus(),
-              )
+              capture(chat, store.host).then((added) => added && mayTurnToDraft() && editor.current?.focus())
             }
             onTeach={bot.room ? undefined : () => store.watch(chat, true)}
           />

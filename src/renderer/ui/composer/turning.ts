@@ -1,7 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
-import { rosterOf } from "../../app/model/bots.ts";
 import type { Quote } from "../../app/store/state.ts";
-import { useOps } from "../../app/store/store.ts";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { mayTurnToDraft } from "../kit/writing.ts";
 
@@ -15,14 +13,12 @@ interface Turning {
 
 /** Brings the focus to the draft as soon as there is something else to be written. */
 export function useTurning({ chat, quote, rewriting, hidden, editor }: Turning): void {
-  const store = useOps();
   const shown = useRef<string>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is to be written has changed
   useLayoutEffect(() => {
-    const before = shown.current;
+    const another = shown.current !== chat;
     shown.current = chat;
-    const gone = before !== undefined && !rosterOf(store.snapshot().bots).has(before);
-    if (hidden || !mayTurnToDraft(before === chat ? "same" : gone ? "gone" : "chosen")) return;
+    if (hidden || !mayTurnToDraft(another)) return;
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote, rewriting, hidden]);
 }

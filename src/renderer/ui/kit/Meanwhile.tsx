@@ -37,7 +37,6 @@ function Taking() {
     <input
       ref={field}
       aria-label="正在打开"
-      data-meanwhile
       style={{ position: "fixed", top: 0, left: 0, opacity: 0, pointerEvents: "none" }}
     />
   );

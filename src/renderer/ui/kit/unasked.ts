@@ -1,5 +1,5 @@
 import { whenPaused } from "./pauses.ts";
-import { keepFromDraft } from "./writing.ts";
+import { interrupt } from "./writing.ts";
 
 let broughtAt = Number.NEGATIVE_INFINITY;
 const note = () => {
@@ -20,7 +20,7 @@ export function unasked(work: () => void): void {
   // The window has come forward already.
   note();
   whenPaused(() => {
-    keepFromDraft();
+    interrupt();
     work();
     note();
   });
