@@ -199,8 +199,18 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     draft: (chat: string, text: string) =>
       patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true),
 
+    /** Begins a text below what the person is writing. */
+    addToDraft: (chat: string, text: string) =>
+      patch(({ drafts }) => ({
+        drafts: { ...drafts, [chat]: [drafts[chat]?.trimEnd(), text].filter(Boolean).join("\n\n") },
+      })),
+
     reply: (chat: string, line?: Quote) =>
       patch(({ replying }) => ({ replying: { ...replying, [chat]: line } })),
+
+    /** So many files more, or fewer, are being read for the chat's next message, whoever looks there. */
+    expectFiles: (chat: string, count: number) =>
+      patch(({ coming }) => ({ coming: { ...coming, [chat]: (coming[chat] ?? 0) + count } })),
 
     /** The files that wait in the chat's composer. */
     attach: (chat: string, next: (files: readonly Attachment[]) => readonly Attachment[]) =>

@@ -43,6 +43,8 @@ export interface State {
   farewell: string;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;
+  /** How many more are being read for them. */
+  coming: PerChat<number>;
   /** Lines that the person has deleted on another device. */
   deleted: PerChat<readonly string[]>;
   /** The last line seen, or "start". */
@@ -73,6 +75,7 @@ export const tables = [
   "returned",
   "replying",
   "files",
+  "coming",
   "deleted",
   "seen",
 ] as const satisfies (keyof State)[];

@@ -57,6 +57,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     farewell: loadFarewell(storage),
     replying: Object.fromEntries(written.map(([chat, { reply }]) => [chat, reply])),
     files: {},
+    coming: {},
     deleted: loadDeleted(storage),
     seen: loadSeen(storage),
     approvals: [],

@@ -2,11 +2,13 @@ import { useState } from "react";
 import { useArtifacts } from "../../../src/renderer/app/artifacts.ts";
 import { type Artifact, sizeText } from "../../../src/renderer/app/model/routines.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
+import { staleText } from "../../../src/renderer/app/surroundings/remote.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Profile.module.css";
 
 /** What a Bot has made. */
@@ -15,11 +17,14 @@ export function Files({ bot }: { bot: string }) {
   if (!files) return <p className={styles.note}>{error ? `没读到它的文件：${error}` : "正在读取…"}</p>;
   if (files.length === 0) return <p className={styles.note}>此 Bot 创建的页面、文件和应用会显示在这里</p>;
   return (
-    <Group>
-      {files.map((file) => (
-        <FileRow key={file.id} bot={bot} file={file} />
-      ))}
-    </Group>
+    <>
+      <Problem text={staleText(error)} />
+      <Group>
+        {files.map((file) => (
+          <FileRow key={file.id} bot={bot} file={file} />
+        ))}
+      </Group>
+    </>
   );
 }
 

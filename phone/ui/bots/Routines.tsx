@@ -1,10 +1,12 @@
 import type { Routine } from "../../../src/renderer/app/model/routines.ts";
 import { switchRoutine, useRoutines } from "../../../src/renderer/app/routines.ts";
+import { staleText } from "../../../src/renderer/app/surroundings/remote.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { useChosen } from "../../../src/renderer/ui/kit/chosen.ts";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useOps } from "../../store/store.ts";
+import { Problem } from "../kit/Problem.tsx";
 import styles from "./Profile.module.css";
 
 /** What a Bot does by itself. */
@@ -14,6 +16,7 @@ export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
   const { routines, error, reload } = useRoutines(store.host, id);
   return (
     <div className={styles.groups}>
+      {routines && <Problem text={staleText(error)} />}
       {routines?.length ? (
         <Group owners>
           {routines.map((routine) => (
@@ -29,8 +32,7 @@ export function Routines({ bot: id, onTalk }: { bot: string; onTalk(): void }) {
         <Button
           size={36}
           onClick={() => {
-            const before = store.snapshot().drafts[id]?.trim();
-            store.draft(id, [before, "每个工作日早上 9 点，"].filter(Boolean).join("\n\n"));
+            store.addToDraft(id, "每个工作日早上 9 点，");
             onTalk();
           }}
         >

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
 import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
@@ -9,16 +8,18 @@ const noFiles: readonly Attachment[] = [];
 
 /** The files that wait to go with a chat's next message. */
 export function useAttached(chat: string) {
-  const [files, { attach }] = useStore((state) => state.files[chat] ?? noFiles);
-  const [coming, setComing] = useState(0);
+  const [{ files, coming }, { attach, expectFiles }] = useStore((state) => ({
+    files: state.files[chat] ?? noFiles,
+    coming: state.coming[chat] ?? 0,
+  }));
   const { problem, beside } = useActing();
   const add = async (chosen: readonly File[], origin: "file" | "paste") => {
-    setComing((count) => count + chosen.length);
+    expectFiles(chat, chosen.length);
     await beside(async () => {
       const ready = await readFiles(chosen, origin);
       attach(chat, (waiting) => together(waiting, ready));
     });
-    setComing((count) => count - chosen.length);
+    expectFiles(chat, -chosen.length);
   };
   return {
     files,

@@ -1,7 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { isMessage } from "../model/written.ts";
-import type { Arranging, History, Navigation, Rooms, Sync, Threads, Typing } from "./concerns.ts";
+import type { Arranging, History, Navigation, Rewriting, Rooms, Sync, Threads, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { isOpen } from "./outbox.ts";
 
@@ -9,7 +9,7 @@ const loading = { every: 150, times: 40 };
 const mostStrides = 10;
 
 export function createNavigation(
-  store: Core & Arranging & Typing & Sync & History & Rooms & Threads & Navigation,
+  store: Core & Arranging & Typing & Sync & History & Rooms & Rewriting & Threads & Navigation,
 ): Navigation {
   const { clock } = store;
 
@@ -96,10 +96,9 @@ export function createNavigation(
 
     forward(target, blocks) {
       const quoted = blocks.map(({ from, text }) => `${from}：\n${text.replace(/^/gm, "> ")}`).join("\n\n");
-      const draft = store.snapshot().drafts[target]?.trim();
       // A chat's own window shows no other.
       if (!store.quiet) store.select(target);
-      store.draft(target, `${draft ? `${draft}\n\n` : ""}${quoted}\n\n`);
+      store.addToDraft(target, `${quoted}\n\n`);
       store.keepDraft(target);
     },
 

@@ -176,6 +176,8 @@ export interface Rewriting {
   /** Brings a message back into the composer; nothing changes for anybody else until it is sent. */
   rewrite(bot: string, entry: string): Promise<void>;
   cancelRewrite(bot: string): Promise<void>;
+  /** Adds to the next message: while an older one is being rewritten, that waits for its turn. */
+  addToDraft(chat: string, text: string, files?: readonly Attachment[]): void;
 }
 
 /** Has a Bot answer once more: `answering-anew.ts`. */

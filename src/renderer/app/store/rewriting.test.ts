@@ -102,6 +102,23 @@ test("what came while a message is written anew stays, or is told to be left wit
   expect(texts()).toContain("那就周四");
 });
 
+test("what other chats bring waits for the message after the one that is written anew", async () => {
+  const { store, state, say, pass } = await begin();
+  const entry = await say("那就周三");
+  await store.rewrite("main", entry);
+  store.select("digest");
+  store.forward("main", [{ from: "小满", text: "早报" }]);
+  store.addToDraft("main", "", [
+    { id: "1", name: "图.png", type: "image", mimeType: "image/png", size: 1, origin: "file", content: "" },
+  ]);
+  expect(state().drafts.main).toBe("那就周三");
+  store.draft("main", "");
+  store.send("main", "那就周四");
+  await pass(60_000);
+  expect(state().drafts.main).toContain("小满：\n> 早报");
+  expect(state().attached.main?.files.map(({ name }) => name)).toEqual(["图.png"]);
+});
+
 test("a message that is cut off elsewhere is written anew no more, and its words stay", async () => {
   const { store, state, say, open, pass } = await begin();
   const entry = await say("那就周三");

@@ -311,6 +311,19 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
       if (still && files.length < coming) store.fault(bot, incomplete);
     },
 
+    addToDraft(chat, text, files = []) {
+      const add = (before = "") => [before.trimEnd(), text].filter(Boolean).join("\n\n");
+      if (!markOf(chat)) {
+        if (text) store.draft(chat, add(store.snapshot().drafts[chat]));
+        if (files.length > 0) store.seed(chat, [...files]);
+        return;
+      }
+      const before = aside.get(chat);
+      aside.set(chat, { ...before, text: add(before?.text), files: [...(before?.files ?? []), ...files] });
+      keep(chat);
+      store.fault(chat, "这里正在改写一条消息，带过来的内容会在改完后出现。");
+    },
+
     async cancelRewrite(bot) {
       const { leaf } = markOf(bot) ?? {};
       // What was written stays until the former version is back.

@@ -41,7 +41,7 @@ export async function forward(
     handOver(target, found);
     return;
   }
-  if (found.length > 0) store.seed(target, found);
+  store.addToDraft(target, "", found);
   if (behind) store.fault(target, `${behind}没有一起转过来，要的话请在这里重新添加。`);
 }
 
