@@ -32,10 +32,12 @@ const app = join(out, "app");
 
 await ensurePackages();
 await build();
-const { name, productName, version, description, halvexDemo } = JSON.parse(
+const { name, version, description, halvexDemo, ...its } = JSON.parse(
   readFileSync(join(root, "package.json"), "utf8"),
 );
-const bundleId = "example.halvex.bot";
+// The demo stands beside the application, and takes none of its links.
+const productName = halvexDemo ? `${its.productName} Demo` : its.productName;
+const bundleId = halvexDemo ? "example.halvex.bot.demo" : "example.halvex.bot";
 
 rmSync(out, { recursive: true, force: true });
 mkdirSync(app, { recursive: true });
@@ -167,7 +169,7 @@ const [folder] = await packager({
   appCategoryType: "public.app-category.productivity",
   darwinDarkModeSupport: true,
   icon: writeIcon(join(out, "icon.icns")),
-  protocols: [{ name: productName, schemes: ["halvexbot"] }],
+  protocols: halvexDemo ? [] : [{ name: productName, schemes: ["halvexbot"] }],
   extendInfo: {
     CFBundleDevelopmentRegion: "zh_CN",
     LSAppNapIsDisabled: true, // without a window in sight it still serves the Bots
