@@ -27,6 +27,9 @@ interface Tools {
 /** Runs on the half hour may begin this much later, so that they don't all begin at once. */
 const staggerMs = 600_000;
 
+/** Nobody tells what is changed on another device. */
+const lookMs = 15_000;
+
 const listing = ({ host }: Pick<Tools, "host">) => host.call("cron.list", { includeDisabled: true });
 
 export interface Routines {
@@ -44,6 +47,7 @@ export function useRoutines(host: Host, bot: string, anew?: unknown): Routines {
   const { data, error, reload } = useRemote<unknown>("routines", () => listing({ host }), {
     anew,
     onReturn: true,
+    every: lookMs,
   });
   return useMemo(
     () => ({

@@ -10,7 +10,7 @@ import {
   loadInlets,
 } from "../../app/inlets.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
+import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -44,7 +44,7 @@ export function InletSection({ bot }: { bot: InletBot }) {
 
   return (
     <Section title="在别处找它">
-      <Problem text={problem || (data ? "" : error)} />
+      <Problem text={problem || (data ? staleText(error) : error)} />
       {added && !over && (
         <p className={styles.note} role="status">
           {added.note}

@@ -2,7 +2,7 @@ import { type MemoryItem, readMemory } from "../../../shared/methods/bots.ts";
 import { many, record } from "../../../shared/read.ts";
 import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
+import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { useMember } from "../kit/page.ts";
@@ -46,7 +46,7 @@ export function MemoryList({ id }: { id: string }) {
     );
   return (
     <>
-      <Problem text={failed} />
+      <Problem text={failed || staleText(unread)} />
       {groups.map(({ title, kinds, empty }) => {
         const items = data.filter(({ kind }) => kinds.includes(kind));
         return (

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useRemote } from "../../app/surroundings/remote.ts";
+import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { Field } from "../kit/Field.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -58,7 +58,7 @@ export function SkillList({ id, onAsk }: SkillListProps) {
 
   return (
     <>
-      <Problem text={problem} />
+      <Problem text={problem || staleText(error)} />
       {data.length > few && (
         <Field
           className={styles.search}
