@@ -119,13 +119,20 @@ export interface NativeEvents {
   foreground(): void;
 }
 
+/** The system names the link that launched the application to each page of it, also to one that was loaded again. */
+const launchedKey = "halvex.launched";
+
 export function onNative({ link, foreground }: NativeEvents): void {
   const { App } = plugins();
   const take = (url: string | undefined) => url && /^halvexbot:\/\//i.test(url) && link(url);
   App?.addListener("appUrlOpen", ({ url }) => take(url));
   App?.addListener("resume", foreground);
   App?.getLaunchUrl().then(
-    (launch) => take(launch?.url),
+    (launch) => {
+      if (!launch || sessionStorage.getItem(launchedKey) === launch.url) return;
+      sessionStorage.setItem(launchedKey, launch.url);
+      take(launch.url);
+    },
     () => {},
   );
 }

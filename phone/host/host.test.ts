@@ -175,6 +175,8 @@ test("a join that fails says why, and leads back to the gateway before", async (
   const { host } = await open();
   await host.pair("hx1::grant");
   expect(await host.state()).toEqual({ phase: "unpaired", reason: "连接码不对，请回到连接页重新点一次" });
+  await host.pair(btoa(JSON.stringify({ url: "ws://192.168.1.20:18800" })));
+  expect((await host.state()).reason).toContain("手机连不上");
   await host.pair(server.switches.code());
   await phase(host, "ready");
   const used = server.switches.code();

@@ -2,7 +2,7 @@ import type { GatewayClient } from "../../src/gateway/client.ts";
 import { liveText } from "../../src/gateway/live.ts";
 import { seeingThrough } from "../../src/gateway/through.ts";
 import { type Clock, wait } from "../../src/shared/clock.ts";
-import { httpOrigin, toSocket } from "../../src/shared/origins.ts";
+import { guarded, httpOrigin, toSocket } from "../../src/shared/origins.ts";
 import { record } from "../../src/shared/read.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
@@ -28,6 +28,8 @@ const keepMs = 3000;
 const requestMs = 90_000;
 
 const badCode = "连接码不对，请回到连接页重新点一次";
+/** A phone's page may open no plain connection. */
+const unguarded = "这个网关的地址只在家里的网络里用，没有加密，手机连不上。换一个 wss:// 地址的连接码";
 /** Why the link is offline when the gateway knows this phone no more. */
 export const removed = "这台设备被移出了，需要重新连接";
 
@@ -158,6 +160,7 @@ export function createLink(tools: LinkTools) {
     const { setup, grant } = unwrap(code);
     const info = parseSetup(setup, clock.now());
     if (!info || !secure(info.url)) return refuse(badCode);
+    if (!guarded(new URL(httpOrigin(info.url)))) return refuse(unguarded);
     const { url, bootstrapToken, expiresAtMs = clock.now() + codeMs } = info;
     const run = retire();
     keeper.trial();

@@ -59,6 +59,7 @@ export function App() {
   const drawn = usePainted();
   const guided = panel?.kind === "guide";
   const sheet = useLies("sheet");
+  const asked = useLies("question");
 
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;
@@ -77,6 +78,7 @@ export function App() {
     narrow,
     rail,
     panel: panel !== undefined || sheet,
+    asked,
     inList,
     chat: open && { room: open.room === true, primary: now.primary },
     ready,

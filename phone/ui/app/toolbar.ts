@@ -8,6 +8,8 @@ export interface Situation {
   /** The phone lies on its side: its buttons stand beside the page. */
   rail: boolean;
   panel: boolean;
+  /** A question or a menu wants an answer first. */
+  asked: boolean;
   inList: boolean;
   /** The open chat. */
   chat?: { room: boolean; primary: boolean };
@@ -35,6 +37,13 @@ function moreOf({ chat, member, panel }: Situation, disabled: boolean): ToolbarI
 
 /** The buttons that the application draws around the page. */
 export function toolbarOf(now: Situation): Toolbar {
+  const { leading, trailing, bottom } = buttonsOf(now);
+  const off = (items: readonly ToolbarItem[]) =>
+    now.asked ? items.map((item) => ({ ...item, disabled: true })) : items;
+  return { leading: off(leading), trailing: off(trailing), bottom: off(bottom) };
+}
+
+function buttonsOf(now: Situation): Toolbar {
   const { inside, narrow, rail, panel, inList, chat, ready, member, device } = now;
   if (!inside) return none;
   if (!narrow) return { ...none, trailing: moreOf(now, true) };
