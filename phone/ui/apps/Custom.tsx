@@ -8,6 +8,7 @@ import {
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { Form } from "../../../src/renderer/ui/kit/Form.tsx";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { useWords } from "../../../src/renderer/ui/kit/words.ts";
 import { secureAddress, shape, string, webAddress } from "../../../src/shared/read.ts";
@@ -30,7 +31,8 @@ export function Custom({ onDone }: { onDone(): void }) {
   const guest = useMember();
   const [named, setNamed, forget] = useWords("new server", { name: "", url: "" }, readServer);
   const [secret, setSecret, forgetSecret] = useWords("new server's token", "");
-  const { busy, problem, act } = useActing();
+  const acting = useActing();
+  const { busy, problem, act } = acting;
   const typed = { ...named, token: secret };
   const url = typed.url.trim();
   const token = secret.trim();
@@ -47,12 +49,13 @@ export function Custom({ onDone }: { onDone(): void }) {
         if (token) await addWithToken(store, { name: typed.name, url, token });
         else await writeServer(store, { id, url });
         forget(named);
-        forgetSecret();
+        forgetSecret(secret);
       },
       onDone,
     );
+  const whole = id !== "" && !telling && webAddress(url, url.length);
   return (
-    <>
+    <Form className={styles.groups} acting={acting} onSubmit={() => whole && void add()}>
       <header className={styles.hero}>
         <h1>添加 MCP 服务器</h1>
         <p>填上地址，所有 Bot 都能用它的工具。要密钥的话，密钥存在云电脑的密钥里，不写进配置。</p>
@@ -75,15 +78,10 @@ export function Custom({ onDone }: { onDone(): void }) {
         ))}
       <Problem text={problem || lacking || (guest ? `${ownersOnly}。` : "")} />
       <div className={styles.buttons}>
-        <Button
-          size={36}
-          tone="main"
-          disabled={busy !== "" || !id || telling || !webAddress(url, url.length)}
-          onClick={() => void add()}
-        >
+        <Button size={36} type="submit" tone="main" disabled={busy !== "" || !whole}>
           {busy ? "正在添加…" : "添加"}
         </Button>
       </div>
-    </>
+    </Form>
   );
 }

@@ -7,6 +7,7 @@ import {
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { Form } from "../../../src/renderer/ui/kit/Form.tsx";
 import { outside } from "../../../src/renderer/ui/kit/outside.ts";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
@@ -28,8 +29,12 @@ export interface PasteProps {
 export function Paste({ entry, link, onChanged }: PasteProps) {
   const { host } = useOps();
   const guest = useMember();
-  const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(`app ${entry.id}`, {});
-  const { busy, problem, note, act, tell } = useActing();
+  const [values, setValues, forget] = useWords<Readonly<Record<string, string>>>(
+    `app ${link?.id ?? entry.id}`,
+    {},
+  );
+  const acting = useActing();
+  const { busy, problem, note, act, tell } = acting;
   const { id, name, scopes, fields, createUrl, unavailable } = entry;
   const path = `/session/connectors/${encodeURIComponent(link?.id ?? id)}` as const;
   const complete = fields.every(({ key, required }) => !required || values[key]?.trim());
@@ -41,10 +46,10 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         const answer = record(await host.session(path, { method: "POST", body: { values } }));
         onChanged();
         if (answer.state !== "connected") throw new Error(reasonText(string(answer.reason)) || "没连上");
+        forget(values);
         return answer;
       },
       ({ account, restarting }) => {
-        forget();
         const who = string(account) && `：${string(account)}`;
         tell(`连上了${who}。${restarting === true ? "它的电脑要重启一下，二十秒左右。" : ""}`);
       },
@@ -65,7 +70,11 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
   const said = note || (guest ? `${ownersOnly}。` : "");
 
   return (
-    <>
+    <Form
+      className={styles.groups}
+      acting={acting}
+      onSubmit={() => complete && (link || !unavailable) && void connect()}
+    >
       <Hero id={id} name={name} summary={entry.summary} link={link} />
       <Group
         title="创建令牌时这样选"
@@ -111,13 +120,13 @@ export function Paste({ entry, link, onChanged }: PasteProps) {
         )}
         <Button
           size={36}
+          type="submit"
           tone="main"
           disabled={busy !== "" || !complete || (!link && unavailable !== "")}
-          onClick={() => void connect()}
         >
           {busy === "connect" ? "正在验证…" : link ? "换上" : "连接"}
         </Button>
       </div>
-    </>
+    </Form>
   );
 }

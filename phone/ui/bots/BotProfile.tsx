@@ -60,7 +60,7 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
     home: undefined,
     edit: () =>
       leave(() => {
-        edits.drop();
+        if (!edits.saving) edits.drop();
         setPage("home");
       }),
     avatar: () => setPage("edit"),
@@ -94,10 +94,10 @@ export function BotProfile({ bot, first, onTalk, onClose }: BotProfileProps) {
       page={page}
       onBack={back}
       onClose={() => {
-        if (editing) edits.drop();
+        if (editing && !edits.saving) edits.drop();
         onClose();
       }}
-      unsaved={editing && edits.written}
+      unsaved={editing && edits.unsaved}
       end={end}
     >
       {page === "home" && (

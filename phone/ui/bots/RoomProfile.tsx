@@ -29,7 +29,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   const [removing, setRemoving] = useState(false);
 
   const home = () => setPage("home");
-  const rename = () => void act("rename", () => store.renameRoom(id, typed), home);
+  const rename = () => void (typed.trim() && act("rename", () => store.renameRoom(id, typed), home));
   const change = (next: (now: readonly string[]) => string[]) =>
     void act(`members ${next(bot.members ?? [])}`, () => store.setRoomMembers(id, next));
 
@@ -40,7 +40,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
       page={page}
       onBack={page === "home" ? undefined : () => leave(home)}
       onClose={onClose}
-      unsaved={page === "edit" && typed !== name}
+      unsaved={page === "edit" && typed !== name && busy === ""}
       end={
         page === "edit" && (
           <Button size={36} tone="main" disabled={busy !== "" || !typed.trim()} onClick={rename}>

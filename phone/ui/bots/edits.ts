@@ -15,7 +15,8 @@ const nothing: Written = {};
 /** What the person changes of a Bot, until it is saved. What they write outlives a page that the system ends. */
 export function useEdits(bot: Bot) {
   const [about, store] = useStore((state) => state.profiles[bot.id]?.about);
-  const [{ name, job }, write, forget] = useWords<Written>(`edits ${bot.id}`, nothing, readWritten);
+  const [written, write, forget] = useWords<Written>(`edits ${bot.id}`, nothing, readWritten);
+  const { name, job } = written;
   const [look, setLook] = useState<Look>();
   const { busy, problem, act } = useActing();
   const next = name?.trim();
@@ -31,7 +32,9 @@ export function useEdits(bot: Bot) {
     if (Object.keys(change).length > 0) await store.update(bot.id, change);
     // What has not been read must not be overwritten.
     if (rewritten) await store.saveAbout(bot.id, job);
-    drop();
+    // What was changed meanwhile is still to be saved.
+    forget(written);
+    setLook((now) => (now === look ? undefined : now));
   };
 
   return {
@@ -44,7 +47,8 @@ export function useEdits(bot: Bot) {
     setLook,
     saving: busy !== "",
     problem,
-    written: renamed || rewritten || look !== undefined,
+    /** What is on its way counts as kept. */
+    unsaved: busy === "" && (renamed || rewritten || look !== undefined),
     /** The person lets go of what they changed. */
     drop,
     save: (then: () => void) => act("save", save, then),

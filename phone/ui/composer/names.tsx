@@ -13,7 +13,8 @@ import { useStore } from "../../store/store.ts";
 export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>, draft: string) {
   const id = useId();
   const [query, setQuery] = useState<string>();
-  const [picked, setPicked] = useState(0);
+  /** By what it is: apps join the list once they are read. */
+  const [picked, setPicked] = useState<MentionTarget>();
   /** The draft at which the person wanted no offers. */
   const [refused, refuse] = useState<string>();
   const [bots, store] = useStore(({ bots }) => bots);
@@ -26,7 +27,10 @@ export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>, draft
   const targets = useMemo(() => targetsOf(bot, bots, apps), [bot, bots, apps]);
   const found: readonly MentionTarget[] =
     query === undefined || (refused !== undefined && !over) ? [] : matching(targets, query);
-  const at = Math.min(picked, found.length - 1);
+  const at = Math.max(
+    0,
+    found.findIndex(({ kind, id }) => kind === picked?.kind && id === picked.id),
+  );
   const take = (index: number) => found[index] && editor.current?.mention(found[index]);
   const list: OptionsProps | undefined =
     found.length > 0
@@ -35,7 +39,7 @@ export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>, draft
           label: "提到",
           options: found.map((target) => mentionOption(target, labelOf(target, targets))),
           picked: at,
-          onPick: setPicked,
+          onPick: (index) => setPicked(found[index]),
           onTake: take,
         }
       : undefined;
@@ -45,13 +49,13 @@ export function useNames(bot: Bot, editor: RefObject<EditorHandle | null>, draft
     active: list && `${id}${at}`,
     onQuery(next?: string) {
       setQuery(next);
-      if (next !== query) setPicked(0);
+      if (next !== query) setPicked(undefined);
     },
     /** Answers whether the key was for the list. */
     press(event: KeyboardEvent): boolean {
       if (!list || composing(event)) return false;
-      if (event.key === "ArrowDown") setPicked((at + 1) % found.length);
-      else if (event.key === "ArrowUp") setPicked((at + found.length - 1) % found.length);
+      if (event.key === "ArrowDown") setPicked(found[(at + 1) % found.length]);
+      else if (event.key === "ArrowUp") setPicked(found[(at + found.length - 1) % found.length]);
       else if (event.key === "Enter" || event.key === "Tab") take(at);
       else if (event.key === "Escape") refuse(draft);
       else return false;

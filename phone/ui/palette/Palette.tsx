@@ -15,6 +15,8 @@ export interface PaletteProps {
   onClose(): void;
 }
 
+const nameOf = ({ group, key }: Entry): string => `${group} ${key}`;
+
 /** Finds chats, words, actions and settings. */
 export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
   const [state, store] = useStore(({ bots, lines, selection, defaultId, prefs, link }) => ({
@@ -27,7 +29,8 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
     member: !isOwner(link),
   }));
   const [typed, setTyped] = useState("");
-  const [picked, pick] = useState(0);
+  /** By what it is: the list changes while one reads it. */
+  const [picked, pick] = useState<string>();
   const id = useId();
   const list = useRef<HTMLDivElement>(null);
   const query = typed.trim().toLowerCase();
@@ -37,7 +40,13 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
     [state, query, store, onPanel, onChat],
   );
 
-  const at = Math.min(picked, entries.length - 1);
+  const at =
+    entries.length > 0
+      ? Math.max(
+          0,
+          entries.findIndex((entry) => nameOf(entry) === picked),
+        )
+      : -1;
   const run = (entry?: Entry) => {
     if (!entry) return;
     onClose();
@@ -61,20 +70,20 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
           value={typed}
           onChange={({ target }) => {
             setTyped(target.value);
-            pick(0);
+            pick(undefined);
           }}
           onKeyDown={(event) => {
             const step = { ArrowDown: 1, ArrowUp: entries.length - 1 }[event.key];
             if (composing(event) || !step || entries.length === 0) return;
             event.preventDefault();
-            pick((at + step) % entries.length);
+            pick(nameOf(entries[(at + step) % entries.length]!));
           }}
           onEnter={() => run(entries[at])}
         />
       </div>
       <div role="listbox" id={id} aria-label="搜索结果" ref={list}>
         {entries.map((entry, index) => (
-          <div key={`${entry.group} ${entry.key}`} role="presentation">
+          <div key={nameOf(entry)} role="presentation">
             {entry.group !== entries[index - 1]?.group && <p className={styles.group}>{entry.group}</p>}
             <button
               type="button"
@@ -83,7 +92,7 @@ export function Palette({ onPanel, onChat, onClose }: PaletteProps) {
               tabIndex={-1}
               className={styles.entry}
               aria-selected={index === at}
-              onPointerMove={() => index !== at && pick(index)}
+              onPointerMove={() => index !== at && pick(nameOf(entry))}
               onClick={() => run(entry)}
             >
               <span className={styles.face}>

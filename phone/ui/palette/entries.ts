@@ -4,6 +4,7 @@ import { plain } from "../../../src/renderer/app/model/text.ts";
 import type { State } from "../../store/state.ts";
 import type { Store } from "../../store/store.ts";
 import type { OnPanel } from "../app/panel.ts";
+import { isForComputers } from "../settings/sections.ts";
 
 /** Something that the person can go to or do. */
 export interface Entry {
@@ -83,6 +84,7 @@ interface Ways {
 /** All that holds the words, group by group. */
 export function entriesOf(shown: Shown, query: string, { store, onPanel, onChat }: Ways): Entry[] {
   const { bots, selection, defaultId, prefs, ready, member } = shown;
+  const phone = store.host.kind === "mobile";
   const touch = matchMedia("(pointer: coarse)").matches;
   const act = (label: string, run: () => void, keys?: string): Entry => ({
     key: label,
@@ -123,7 +125,7 @@ export function entriesOf(shown: Shown, query: string, { store, onPanel, onChat 
     ...said(shown, query, onChat),
     ...actions.filter(fits),
     ...settings
-      .filter(([section]) => !member || section !== "backups")
+      .filter(([section]) => !(member && section === "backups") && !(phone && isForComputers(section)))
       .map(
         ([section, label]): Entry => ({
           key: section,

@@ -30,7 +30,8 @@ export function Computer() {
   };
   const run: Run = (name, work, told) =>
     act(name, work, () => {
-      setAsking(undefined);
+      // Another question may stand there by now.
+      setAsking((now) => (now === asking ? undefined : now));
       tell(told);
     });
   // What was told to come has come.

@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import { type ConfigChange, changeConfig, readConfig } from "../../../src/renderer/app/configuration.ts";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
-import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { useChosen } from "../../../src/renderer/ui/kit/chosen.ts";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Choice, Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import type { Host } from "../../../src/shared/channels.ts";
@@ -90,17 +90,18 @@ function Minds() {
     error,
     reload,
   } = useRemote(ready ? "minds" : undefined, () => readMinds(store.host), { persist: false, keep: true });
-  const { busy, problem, act } = useActing();
   // The phone travels while the page is open.
   const here = Intl.DateTimeFormat().resolvedOptions().timeZone;
 
-  const save = (defaults: NonNullable<NonNullable<ConfigChange["agents"]>["defaults"]>) =>
-    act(JSON.stringify(defaults), async () => {
-      await changeConfig(store, "通用设置", { agents: { defaults } });
-      await reload();
-    });
-
-  const { model = "", zone = "", models = [] } = known ?? {};
+  const save = async (defaults: NonNullable<NonNullable<ConfigChange["agents"]>["defaults"]>) => {
+    await changeConfig(store, "通用设置", { agents: { defaults } });
+    await reload();
+  };
+  const { models = [] } = known ?? {};
+  const mind = useChosen(known?.model ?? "", (primary) => save({ model: { primary } }));
+  const clock = useChosen(known?.zone ?? "", (userTimezone) => save({ userTimezone }));
+  const [model, zone] = [mind.shown, clock.shown];
+  const problem = mind.problem || clock.problem;
   const listed = models.some(({ value }) => value === model);
   const choices = listed || !model ? models : [{ value: model, label: model }, ...models];
   const zones = useMemo(() => {
@@ -122,10 +123,9 @@ function Minds() {
         ) : (
           <Choice
             label="大脑"
-            disabled={busy !== ""}
             value={choices.length > 0 ? model : ""}
             options={choices.length > 0 ? choices : [{ value: "", label: "没读到" }]}
-            onChange={(primary) => void save({ model: { primary } })}
+            onChange={mind.choose}
           />
         )}
       </Row>
@@ -133,18 +133,12 @@ function Minds() {
         {untold ? (
           <span className={styles.value}>{waits}</span>
         ) : (
-          <Choice
-            label="时区"
-            disabled={busy !== ""}
-            value={zone || here}
-            options={zones}
-            onChange={(userTimezone) => void save({ userTimezone })}
-          />
+          <Choice label="时区" value={zone || here} options={zones} onChange={clock.choose} />
         )}
       </Row>
       {known && !member && zone !== here && (
         <Row title={`这台设备在 ${here}`}>
-          <Button size={36} disabled={busy !== ""} onClick={() => void save({ userTimezone: here })}>
+          <Button size={36} onClick={() => clock.choose(here)}>
             用这个时区
           </Button>
         </Row>

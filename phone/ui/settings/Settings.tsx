@@ -41,7 +41,7 @@ const pages: Readonly<Record<SettingsPage, () => ReactNode>> = {
 /** The settings, page by page. */
 export function Settings({ focus: first, onPanel, onClose }: SettingsProps) {
   const [focus, setFocus] = useState(first);
-  const page = homeOf(focus) ?? "home";
+  const page = homeOf(focus, usePhone()) ?? "home";
 
   const area = useRef<HTMLDivElement>(null);
   useGroupInView(area, focus);

@@ -24,6 +24,11 @@ const homes: Readonly<Record<string, SettingsPage>> = {
   about: "about",
 };
 
+/** On a phone Bots may do nothing, and it keeps nothing for them: there a word says where these are. */
+export const isForComputers = (section: string): boolean => section === "permissions" || section === "vault";
+
 /** The page on which a section stands. */
-export const homeOf = (section = ""): SettingsPage | undefined =>
-  Object.hasOwn(homes, section) ? homes[section] : undefined;
+export function homeOf(section = "", phone = false): SettingsPage | undefined {
+  if (phone && isForComputers(section)) return "computer";
+  return Object.hasOwn(homes, section) ? homes[section] : undefined;
+}
