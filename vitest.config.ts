@@ -7,7 +7,7 @@ const browser = findBrowser();
 if (browser) process.env.HALVEX_BROWSER = browser;
 
 /** The longest, whatever their size: begun last, one of them would go on alone. */
-const long = /(place|guest|phone|delivery|cards|viewers)\.test\.ts$/;
+const long = /(place|refresh|guest|phone|delivery|cards|viewers|screens)\.test\.ts$/;
 
 class LongFirst extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -24,6 +24,7 @@ export default defineConfig({
       {
         test: {
           name: "unit",
+          setupFiles: "test/worker.ts",
           include: ["{src,dev,phone,scripts}/**/*.test.{ts,tsx}"],
           environment: "node",
           // A process for each file would spend a third of the time on loading the same modules.
@@ -35,11 +36,13 @@ export default defineConfig({
       {
         test: {
           name: "whole",
+          setupFiles: "test/worker.ts",
           include: ["test/**/*.test.ts"],
           environment: "node",
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          // Each wait within has a limit of its own: `patience` of test/until.ts.
+          testTimeout: 900_000,
+          hookTimeout: 120_000,
+          expect: { poll: { timeout: 60_000 } },
           // Each has a shell, a gateway and a browser, which want two cores.
           maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() / 2)),
           sequence: { groupOrder: 1 },

@@ -204,7 +204,7 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   const next = await startShell({ data: shell.data, environment }).page();
   expect(await (await again(next)).inputValue()).toBe("");
   await next.getByRole("complementary").getByText("就这样吧", { exact: true }).waitFor();
-}, 120_000);
+});
 
 test("a thread stays at its end, tells whoever reads further up what has come, and has its last message written anew", async () => {
   const { page, keyboard, chat } = await begin();

@@ -410,7 +410,7 @@ test("what the person answers on a card reaches the Bot word for word, and a pas
   await search.waitFor({ state: "detached" });
   await goOn();
   expect([errors, shell.output]).toEqual([[], ""]);
-}, 240_000);
+});
 
 test("a draft goes out once where it is pressed in two windows, and is not told as sent where its message failed", async () => {
   const heard: string[] = [];

@@ -384,7 +384,7 @@ test.each([
   ],
 ])("the self-check %s tells the developer what it saw", async (name, end, told) => {
   const { shell } = await joined({}, { HALVEX_SELFTEST: name });
-  await until(() => expect(shell.output).toMatch(end), 50_000);
+  await until(() => expect(shell.output).toMatch(end));
   for (const line of told) expect(shell.output).toContain(line);
   expect(shell.output).not.toContain("failed");
 });

@@ -83,4 +83,4 @@ test("a guest is offered nothing that only the owner may do", async () => {
   });
 
   check("POST /session/host", "halvex.tools.set");
-}, 900_000);
+});

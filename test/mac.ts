@@ -48,7 +48,7 @@ export function openMac(link?: string, environment: NodeJS.ProcessEnv = {}) {
         const one = named(name)[number - 1];
         if (!one) throw new Error(`The shell has not come to this: ${name}\n${output}`);
         return one;
-      }, 45_000),
+      }),
     /** What whoever sits before the Mac does; see `person` of the toolkit. */
     person: call("person"),
     /** What the main window's page asks for. */

@@ -109,7 +109,7 @@ test("an application that could not be signed is not reported as made", async ()
   expect(code).toBe(1);
   expect(said).toMatch(/could not be made: .*no such key/s);
   expect(said).not.toMatch(/^Made|^\s+at /m);
-}, 120_000);
+});
 
 test("an application that Apple refuses is not reported as made", async () => {
   const xcrun = `case "$2" in submit) echo '{"id":"1","status":"Invalid"}';; log) echo not signed well;; esac`;
@@ -117,7 +117,7 @@ test("an application that Apple refuses is not reported as made", async () => {
   expect(code).toBe(1);
   expect(said).toMatch(/did not pass the application: .*not signed well/s);
   expect(said).not.toMatch(/^Made/m);
-}, 120_000);
+});
 
 test("a Mac's application is whole, says who it is, and brings all that its shell needs", async () => {
   const parts = join(folder, "parts");
@@ -193,4 +193,4 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   const page = await shell.page();
   await page.getByText("通过 Apple 登录").waitFor();
   expect(shell.output).toBe("");
-}, 120_000);
+});

@@ -11,6 +11,7 @@ import {
 } from "playwright-core";
 import { build, type InlineConfig, type Plugin, preview } from "vite";
 import { afterAll, afterEach, beforeAll, expect, vi } from "vitest";
+import { patience } from "./until.ts";
 
 export interface Pages {
   /** A new page in place of the last one, with nothing stored; it shows nothing yet. */
@@ -107,6 +108,7 @@ export function pagesOf(entry: `${string}.html` | `${string}.tsx`, ...modules: s
       await context?.close();
       errors = [];
       context = await browser.newContext(options);
+      context.setDefaultTimeout(patience);
       const page = await context.newPage();
       page.on("pageerror", (error) => errors.push(error));
       return page;

@@ -1,70 +1,27 @@
-import { type Browser, type BrowserContext, chromium, devices, type Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from "vitest";
-import { type GatewayServer, startServer } from "../dev/server/server.ts";
-import phoneConfig from "../phone/vite.config.ts";
+import { beforeEach, expect, test } from "vitest";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { card } from "../src/renderer/demo/world/seeds/build.ts";
-import { guestVisits } from "./guest-visits.ts";
-import { restingPlace, serve } from "./pages.ts";
-import { until } from "./until.ts";
+import { restingPlace } from "./pages.ts";
+import { gateway, inList, open, page, phone, phoneBeside } from "./phone.ts";
 
 const question = { question: "周会改到哪天？", options: [{ label: "周三" }, { label: "周五" }] };
 
-const own = (path: string): string => new URL(path, import.meta.url).pathname;
-
-let pages: Awaited<ReturnType<typeof serve>>;
-let browser: Browser;
-let gateway: GatewayServer;
-let phone: BrowserContext;
-let page: Page;
 /** What the person's Bots were told. */
 let heard: string[];
-/** What guests were refused. */
-let refused: string[];
-
-beforeAll(async () => {
-  pages = await serve("index.html", {
-    css: phoneConfig.css,
-    root: own("../phone"),
-    modules: ["host/sealed.ts"],
-    // Only a page that is not the phone's own joins by the code in its address.
-    define: { "import.meta.env.DEV": "true" },
-  });
-  browser = await chromium.launch({ executablePath: process.env.HALVEX_BROWSER, args: ["--no-sandbox"] });
-});
-
-beforeEach(async () => {
+beforeEach(() => {
   heard = [];
-  refused = [];
-  gateway = await startServer({
-    refusedGuest: (what) => refused.push(what),
-    answer: (message) => (reply) => {
-      heard.push(message);
-      const asks = card("ask", Date.now(), "好", question, "ui__ask");
-      const answer = message === "问我" ? asks : [said("好，[重新连接](halvexbot://setup?code=x)")];
-      reply.end(400, () => reply.write(...answer));
-    },
-  });
-  phone = await browser.newContext({ ...devices["iPhone 15"] });
-  page = await phone.newPage();
 });
 
-afterEach(async () => {
-  await phone.close();
-  await gateway.stop();
+phoneBeside({
+  answer: (message) => (reply) => {
+    heard.push(message);
+    const asks = card("ask", Date.now(), "好", question, "ui__ask");
+    const answer = message === "问我" ? asks : [said("好，[重新连接](halvexbot://setup?code=x)")];
+    reply.end(400, () => reply.write(...answer));
+  },
 });
 
-afterAll(async () => {
-  await browser?.close();
-  await pages?.close();
-});
-
-const open = (code = "") => page.goto(`${pages.url}?web#${encodeURIComponent(code)}`);
-
-/** A phone that has joined, with its list of chats. */
 const joined = () => open(gateway.switches.code());
-
-const inList = (name: RegExp) => page.getByRole("button", { name }).first();
 
 /** Taps as quickly as a hurried thumb, however long the page takes for the first one. */
 async function tapTwice(name: string): Promise<void> {
@@ -121,7 +78,7 @@ test("a photo that was sent from a tunnel arrives behind it", async () => {
   await page.getByRole("button", { name: "发送" }).tap();
   await phone.setOffline(false);
   await page.getByRole("img", { name: "照片.png" }).waitFor();
-  await expect.poll(() => heard, { timeout: 30_000 }).toEqual(["看看这张"]);
+  await expect.poll(() => heard).toEqual(["看看这张"]);
 });
 
 test("a new Bot is made, and goes with its profile", async () => {
@@ -202,48 +159,3 @@ test("what a Bot writes joins no gateway, and is there after the next start", as
   await page.getByText("重新连接").last().waitFor();
   expect(await page.locator("a[href^=halvexbot]").count()).toBe(0);
 });
-
-test("a guest is offered nothing on the phone that only the owner may do", async () => {
-  await open(gateway.switches.code({ access: "limited" }));
-  await until(async () => {
-    gateway.switches.approve();
-    expect(await inList(/知夏/).isVisible()).toBe(true);
-  });
-  refused = []; // a phone asks at first to be let in
-  const { visit, check } = guestVisits(page, refused);
-  const anew = async () => {
-    await page.reload();
-    await inList(/知夏/).waitFor();
-  };
-  const chat = async (name: RegExp) => {
-    await anew();
-    await inList(name).tap();
-    await page.getByRole("log").waitFor();
-  };
-  await visit("[role=dialog][aria-label=连接应用]", async () => {
-    await anew();
-    await page.getByRole("button", { name: "连接应用" }).tap();
-  });
-  await visit("[role=dialog][aria-label=设置]", async () => {
-    await anew();
-    await page.getByRole("button", { name: "账户和设置" }).tap();
-    await page.getByRole("menuitem", { name: "设置" }).tap();
-  });
-  for (const name of ["知夏", "周会小组"])
-    await visit(`[role=dialog][aria-label^=${name}]`, async () => {
-      await chat(new RegExp(name));
-      await page.getByTitle("查看详情").tap();
-    });
-  await chat(/知夏/);
-  await visit("[role=menu]", async () => {
-    await page.keyboard.press("Escape");
-    await page.getByRole("log").locator("p").last().click({ button: "right" });
-  });
-  await visit("nav", anew);
-  await visit("main", () => chat(/周会小组/));
-  await visit("[role=dialog][aria-label=搜索]", async () => {
-    await anew();
-    await page.getByRole("button", { name: "搜索" }).tap();
-  });
-  check("POST /session/connectors/github/start");
-}, 900_000);

@@ -1,32 +1,20 @@
-import { spawn, spawnSync } from "node:child_process";
-import { randomInt } from "node:crypto";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { dirname, join } from "node:path";
+import { spawnSync } from "node:child_process";
+import { existsSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { rolldown } from "rolldown";
-import { afterAll, beforeAll, expect, test } from "vitest";
-import { hurried } from "../dev/server/probe.ts";
+import { beforeAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
-import { standIns } from "../dev/tools/tools.ts";
 import { NodeLink } from "../src/main/device-node/device-node.ts";
 import { openConnection } from "../src/main/link/connection.ts";
 import { introduction, machine } from "../src/main/link/device.ts";
-import { addressesAt, type HostLayout, hostLayout } from "../src/main/place/layout.ts";
 import { LocalGateway } from "../src/main/place/local-gateway.ts";
 import { Places } from "../src/main/place/places.ts";
-import { exported } from "../src/main/place/texts.ts";
 import type { Place } from "../src/shared/records.ts";
+import { bundle, hurry, mac, readyAt } from "./hosts.ts";
 import { until } from "./until.ts";
 
-const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
-const script = join(folder, "place.mjs");
-
+let practice = "";
 beforeAll(async () => {
-  const made = await rolldown({
-    input: join(import.meta.dirname, "fixtures/local-gateway.ts"),
-    platform: "node",
-  });
-  await made.write({ file: script, codeSplitting: false });
   const boot = await rolldown({
     input: join(import.meta.dirname, "../dev/host/boot.ts"),
     platform: "node",
@@ -34,139 +22,6 @@ beforeAll(async () => {
   });
   const { output } = await boot.generate({ codeSplitting: false });
   practice = bundle("practice", output[0].code);
-});
-const ends: (() => void)[] = [];
-afterAll(() => {
-  for (const end of ends) end();
-  rmSync(folder, { recursive: true, force: true });
-});
-
-/** Waits are short, and yet a busy machine keeps the limits, which are short with them. */
-const hurry = () => hurried(5);
-
-/** A gateway that says of which version its program and its runtime are. */
-function bundle(version: string, boot?: string): string {
-  const root = join(folder, `bundle-${version}`);
-  const files = {
-    stamp: `${version}\n`,
-    "node/bin/node": `#!/bin/sh\nRUNTIME=${version} exec '${process.execPath}' "$@"\n`,
-    "app/node_modules/.bin/vezuzido": "",
-    "app/boot.mjs":
-      boot ??
-      `import { createServer } from "node:http";
-createServer((_, answer) => answer.end("${version}/" + process.env.RUNTIME))
-  .listen(18790 + Number(process.env.HALVEX_PORT_SHIFT), "127.0.0.1");`,
-  };
-  for (const [file, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(root, file)), { recursive: true });
-    writeFileSync(join(root, file), content, { mode: 0o755 });
-  }
-  return root;
-}
-let practice = "";
-const [older, newer, broken] = [bundle("1"), bundle("2"), bundle("3")];
-rmSync(join(broken, "node/bin/node"));
-writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
-
-/** Where it answers: not at the first port, where somebody else may listen. */
-function readyAt({ runner }: HostLayout): string {
-  const shift = exported(readFileSync(runner, "utf8"), "HALVEX_PORT_SHIFT");
-  return `${addressesAt(Number(shift)).control}/ready`;
-}
-
-/** Other runs on this computer have their gateways elsewhere. */
-const ports = 1500 + 700 * randomInt(15);
-
-/** A Mac whose person lets the Bots live there. */
-function mac(number: number) {
-  const home = join(folder, `${number} it's <home> & "hearth"`);
-  const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift: ports + 20 * number }, home);
-  const path = standIns(join(folder, `tools-${number}`)).path;
-  const tools = {
-    launchctl: path("launchctl"),
-    lsof: "lsof",
-    caffeinate: path("caffeinate"),
-    pkill: path("pkill"),
-    cp: "/bin/cp",
-    xattr: "true",
-  };
-  ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
-  return {
-    layout,
-    tools,
-    /** Starts the application; true when it was killed. */
-    start(root: string, how: { step?: number; offline?: boolean } = {}): Promise<boolean> {
-      const setting = { layout, bundles: [root], source: "", platform: "darwin", tools, uid: 7, ...how };
-      const run = spawn(process.execPath, [script, JSON.stringify(setting)], { stdio: "inherit" });
-      return new Promise((done) => run.once("exit", (_, signal) => done(signal === "SIGKILL")));
-    },
-    answer: async () => (await fetch(readyAt(layout))).text(),
-  };
-}
-
-test("a gateway is installed and refreshed, and a new one that doesn't run gives way to the one before", async () => {
-  const { start, answer, layout } = mac(0);
-  await start(older);
-  expect(await answer()).toBe("1/1");
-  const token = readFileSync(layout.token, "utf8");
-  expect(token).toMatch(/^[\da-f]{64}$/);
-  await start(newer);
-  expect(await answer()).toBe("2/2");
-  expect(readFileSync(layout.token, "utf8")).toBe(token);
-  await start(broken);
-  await until(async () => expect(await answer()).toBe("2/2"));
-}, 180_000);
-
-test("a disk without room for the gateway is told, and gets back what was taken of it", async () => {
-  const { layout, tools } = mac(11);
-  const cp = join(folder, "full-cp");
-  const script = '#!/bin/sh\nmkdir -p "$3" && echo "cp: $3: No space left on device" >&2\nexit 1\n';
-  writeFileSync(cp, script, { mode: 0o755 });
-  const host = new LocalGateway({
-    ...{ layout, tools: { ...tools, cp }, clock: hurry(), bundles: [older], source: "" },
-    ...{ platform: "darwin", uid: 7, proxyFor: async () => "DIRECT" },
-  });
-  await expect(host.install(expect.fail, () => {})).rejects.toThrow("磁盘满了，腾出一些空间再试一次");
-  expect(existsSync(join(layout.folder, "making"))).toBe(false);
-});
-
-test("without a bundle the program comes from its folder and its packages from the registry", async () => {
-  const { layout, tools } = mac(10);
-  const runtimes = join(layout.home, ".nvm/versions/node");
-  const source = join(folder, "source");
-  const files = {
-    [join(runtimes, "v24.1.0/bin/node")]: "#!/bin/sh\nexit 1",
-    [join(runtimes, "v24.0.9/bin/node")]: `#!/bin/sh
-[ "$1" = -v ] && echo v24.0.9 || exec '${process.execPath}' "$@"`,
-    [join(runtimes, "v24.0.9/bin/npm")]: `#!/bin/sh
-echo "$*" >> "calls" && mkdir -p node_modules/.bin && touch node_modules/.bin/vezuzido`,
-    [join(source, "boot.mjs")]: readFileSync(join(older, "app/boot.mjs"), "utf8"),
-    [join(source, "node_modules/left/x")]: "",
-  };
-  for (const [file, content] of Object.entries(files)) {
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content, { mode: 0o755 });
-  }
-  let proxy = "PROXY proxy.example:1";
-  const host = new LocalGateway({
-    ...{ layout, tools, source, clock: hurry(), bundles: [], platform: "darwin", uid: 7 },
-    proxyFor: async () => proxy,
-  });
-  const credential = async () => ({ credential: "c", relay: "https://cloud.example/relay" });
-  await host.install(credential, () => {});
-  expect(await host.running()).toBe(true);
-  expect(readFileSync(join(layout.app, "calls"), "utf8").split("\n")).toEqual([
-    "config get registry",
-    "install --no-audit --no-fund --save-exact vezuzido@2026.11.10 ws@8.23.0",
-    "install-scripts approve vezuzido esbuild protobufjs",
-    "rebuild",
-    "",
-  ]);
-  expect(existsSync(join(layout.app, "node_modules/left"))).toBe(false);
-  expect(readFileSync(layout.runner, "utf8")).toContain("export HTTPS_PROXY='http://proxy.example:1'");
-  proxy = "DIRECT"; // in another network
-  await host.restart();
-  expect(readFileSync(layout.runner, "utf8")).not.toContain("proxy.example");
 });
 
 /** A Mac whose application brings the practice gateway along. Each start takes up what the one before had kept. */
@@ -202,7 +57,7 @@ function application(number: number) {
   };
 }
 
-test("the Bots move from the cloud to this Mac and back", async () => {
+test.concurrent("the Bots move from the cloud to this Mac and back", async () => {
   const cloud = await startServer();
   const { layout, tools, did, start } = application(9);
   const { link, vault, host, places, gateway } = await start();
@@ -278,7 +133,7 @@ test("the Bots move from the cloud to this Mac and back", async () => {
   await cloud.stop();
 });
 
-test("a move that a quit cuts short goes on at the next start", async () => {
+test.concurrent("a move that a quit cuts short goes on at the next start", async () => {
   const cloud = await startServer();
   const { did, start } = application(12);
   const first = await start();
@@ -299,7 +154,7 @@ test("a move that a quit cuts short goes on at the next start", async () => {
   await cloud.stop();
 });
 
-test("who signs out and quits at once leaves no gateway at work on this Mac", async () => {
+test.concurrent("who signs out and quits at once leaves no gateway at work on this Mac", async () => {
   const cloud = await startServer();
   const { layout, tools, start } = application(13);
   const first = await start();
@@ -390,7 +245,7 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
   await Promise.all([cloud.stop(), other.stop()]);
 });
 
-test("whoever has no Bots yet comes back to the sign-in screen when the next sign-in fails or is given up", async () => {
+test.concurrent("whoever has no Bots yet comes back to the sign-in screen when the next sign-in fails or is given up", async () => {
   const { start } = application(++macs);
   const cloud = await startServer();
   const { link, vault, places } = await start();
@@ -414,7 +269,7 @@ test("whoever has no Bots yet comes back to the sign-in screen when the next sig
   await cloud.stop();
 });
 
-test("whoever signs out while their Bots are being started leaves none at work", async () => {
+test.concurrent("whoever signs out while their Bots are being started leaves none at work", async () => {
   const { start, layout, tools, did } = application(++macs);
   const cloud = await startServer();
   const { vault, places } = await start(undefined, [bundle("mute", "setInterval(() => {}, 1000);")]);
@@ -429,7 +284,7 @@ test("whoever signs out while their Bots are being started leaves none at work",
   await cloud.stop();
 });
 
-test("whoever waits to be let in as a guest comes there, though their own Bots are ready first", async () => {
+test.concurrent("whoever waits to be let in as a guest comes there, though their own Bots are ready first", async () => {
   const { start, did } = application(++macs);
   const [cloud, host] = [await startServer(), await startServer()];
   const { link, vault, places } = await start();
@@ -452,7 +307,7 @@ test("whoever waits to be let in as a guest comes there, though their own Bots a
   await Promise.all([cloud.stop(), host.stop()]);
 });
 
-test("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
+test.concurrent("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
   const { start } = application(++macs);
   const cloud = await startServer();
   const { link, vault, places } = await start(undefined, []);
@@ -468,7 +323,7 @@ test("a computer that can't hold the Bots of a new account asks for another sign
   await cloud.stop();
 });
 
-test("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
+test.concurrent("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
   const { layout, start } = application(++macs);
   const cloud = await startServer();
   let answers: boolean[] = [];
@@ -496,25 +351,3 @@ test("people whose accounts are alike in name are asked which Bots are theirs, a
   await signOut();
   await cloud.stop();
 });
-
-test("the next start works after a kill before any step of a refresh, without the cloud too", async () => {
-  let next = 0;
-  let last = Number.POSITIVE_INFINITY;
-  /** Refreshes one Mac's gateway over and over, to and fro, and each time kills the application a step later. */
-  async function work(number: number): Promise<void> {
-    const { start, answer } = mac(number);
-    await start(older);
-    for (let [version, step] = [2, next++]; step < last; [version, step] = [3 - version, next++]) {
-      const bundle = version === 2 ? newer : older;
-      const killed = await start(bundle, { step });
-      if (!killed) last = Math.min(last, step);
-      await start(bundle, { offline: true });
-      const whole = async () => expect(["1/1", "2/2"], `killed at ${step}`).toContain(await answer());
-      await until(whole);
-      await start(bundle);
-      expect(await answer(), `killed at ${step}`).toBe(`${version}/${version}`);
-    }
-  }
-  await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(work));
-  expect(last).toBeGreaterThan(20);
-}, 600_000);

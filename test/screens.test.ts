@@ -14,8 +14,6 @@ declare const halvex: Host;
 
 // The main path of each larger screen, on the real shell and over the real wire.
 
-const long = { timeout: 60_000 };
-
 let gateway: GatewayServer;
 let shell: ReturnType<typeof startShell>;
 let page: Page;
@@ -33,14 +31,13 @@ beforeEach(async () => {
     },
   });
   page = await shell.page();
-  page.setDefaultTimeout(long.timeout);
   await page.getByRole("textbox", { name: "给 知夏 发消息" }).waitFor();
-}, 120_000);
+});
 
 afterEach(async () => {
   await stopShells();
   await gateway.stop();
-}, 60_000);
+});
 
 const press = (within: Page | Locator, name: string | RegExp) =>
   within.getByRole("button", { name, exact: true }).first().click();
@@ -98,7 +95,7 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
     ["me@a.example", "Tab", "none"],
     ["hunter2", "Enter", "disc"],
   ] as const) {
-    await expect.poll(drawn, long).toBe(letters);
+    await expect.poll(drawn).toBe(letters);
     await field.fill(text);
     await field.press(key);
   }
@@ -112,7 +109,7 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   await told.waitFor();
   expect(await told.innerText()).toContain("输入了一段文字（内容没发给你，用的时候问我）");
   expect(await page.content()).not.toContain("hunter2");
-}, 240_000);
+});
 
 test("a person connects an app and a server of their own, though the gateway starts anew meanwhile", async () => {
   await press(page, "连接应用");
@@ -158,7 +155,7 @@ test("a person connects an app and a server of their own, though the gateway sta
   await add("https://tools.example/mcp");
   // The person's own browser shows the page, and they agree or not.
   const decide = async (pages: number, allow: boolean) => {
-    await expect.poll(async () => (await shell.look()).browsed.length, long).toBe(pages);
+    await expect.poll(async () => (await shell.look()).browsed.length).toBe(pages);
     const address = (await shell.look()).browsed.at(-1) ?? "";
     const form = new URL(address).searchParams;
     if (allow) form.set("allow", "1");
@@ -177,7 +174,7 @@ test("a person connects an app and a server of their own, though the gateway sta
   await press(apps, "登录并连接");
   expect(await decide(3, true)).toContain("连上了");
   await apps.getByText("✓ 已连接").waitFor();
-}, 240_000);
+});
 
 test("a person makes a Bot and a room, and gives the Bot a skill, updates and less to remember", async () => {
   await press(page, "新建 Bot");
@@ -304,7 +301,7 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   const chats = page.getByRole("navigation", { name: "对话" });
   await chats.getByRole("button", { name: "小队" }).waitFor();
   await chats.getByRole("button", { name: "研究员" }).locator("[data-shape=drop]").waitFor();
-}, 240_000);
+});
 
 test("a person sets a rule, keeps a login and removes it, removes a device, and signs out", async () => {
   await menu(page.getByRole("button", { name: "账户和设置" }), /^设置/);
@@ -380,12 +377,12 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
 
   // The rule that was not sent goes out when the page is opened again.
   await open("权限");
-  await expect.poll(() => ask("halvex.rules.list"), long).toContain("付钱之前");
+  await expect.poll(() => ask("halvex.rules.list")).toContain("付钱之前");
   await open("通用");
   await press(settings, "退出登录");
   await agree("退出登录");
   await page.getByText("输入地址或连接码").waitFor();
-}, 240_000);
+});
 
 test("no screen breaks over a gateway and a cloud service that answer nonsense", async () => {
   const odd = ["constructor", "__proto__", "..", "", "a\u202e\nb", 7, null, {}].map((word) => ({
@@ -433,4 +430,4 @@ test("no screen breaks over a gateway and a cloud service that answer nonsense",
     await settled();
   }
   expect(broken.filter((line) => !line.startsWith("Failed to load resource"))).toEqual([]);
-}, 120_000);
+});

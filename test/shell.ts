@@ -5,6 +5,7 @@ import { join, resolve } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import type { Answered, Asked } from "../src/main/desktop/chromium/remote.ts";
 import type { Stage } from "../src/main/desktop/chromium/stage.ts";
+import { patience } from "./until.ts";
 
 /** What the shell shows beside its pages; its functions run in the shell. */
 export type Look = Stage & {
@@ -168,7 +169,9 @@ export class Shell {
       onclose: undefined,
     };
     this.#heard = (message) => transport.onmessage?.(message);
-    return chromium.connectOverCDP(transport, { noDefaults: true, timeout: 0 });
+    const browser = await chromium.connectOverCDP(transport, { noDefaults: true, timeout: 0 });
+    browser.contexts()[0]?.setDefaultTimeout(patience);
+    return browser;
   }
 }
 

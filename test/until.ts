@@ -1,5 +1,8 @@
 import { vi } from "vitest";
 
-/** What the check answers once it passes. However busy the machine is, it gets its time. */
-export const until = <T>(check: () => T | Promise<T>, timeout = 20_000): Promise<T> =>
+/** For what never comes, not for what comes late: however busy the machine is, it gets its time. */
+export const patience = 60_000;
+
+/** What the check answers once it passes. */
+export const until = <T>(check: () => T | Promise<T>, timeout = patience): Promise<T> =>
   vi.waitFor(check, { timeout, interval: 20 });

@@ -1,0 +1,68 @@
+import { spawnSync } from "node:child_process";
+import { randomInt } from "node:crypto";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll } from "vitest";
+import { hurried } from "../dev/server/probe.ts";
+import { standIns } from "../dev/tools/tools.ts";
+import { addressesAt, type HostLayout, hostLayout } from "../src/main/place/layout.ts";
+import { exported } from "../src/main/place/texts.ts";
+
+// Macs on which Bots live, for the tests of one file.
+
+export const folder = mkdtempSync(join(tmpdir(), "halvex-place-"));
+const ends: (() => void)[] = [];
+afterAll(() => {
+  for (const end of ends) end();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Waits are short, and yet a busy machine keeps the limits, which are short with them. */
+export const hurry = () => hurried(5);
+
+/** A gateway that says of which version its program and its runtime are. */
+export function bundle(version: string, boot?: string): string {
+  const root = join(folder, `bundle-${version}`);
+  const files = {
+    stamp: `${version}\n`,
+    "node/bin/node": `#!/bin/sh\nRUNTIME=${version} exec '${process.execPath}' "$@"\n`,
+    "app/node_modules/.bin/vezuzido": "",
+    "app/boot.mjs":
+      boot ??
+      `import { createServer } from "node:http";
+createServer((_, answer) => answer.end("${version}/" + process.env.RUNTIME))
+  .listen(18790 + Number(process.env.HALVEX_PORT_SHIFT), "127.0.0.1");`,
+  };
+  for (const [file, content] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, file)), { recursive: true });
+    writeFileSync(join(root, file), content, { mode: 0o755 });
+  }
+  return root;
+}
+
+/** Where it answers: not at the first port, where somebody else may listen. */
+export function readyAt({ runner }: HostLayout): string {
+  const shift = exported(readFileSync(runner, "utf8"), "HALVEX_PORT_SHIFT");
+  return `${addressesAt(Number(shift)).control}/ready`;
+}
+
+/** Other runs on this computer have their gateways elsewhere. */
+const ports = 1500 + 700 * randomInt(15);
+
+/** A Mac whose person lets the Bots live there. */
+export function mac(number: number) {
+  const home = join(folder, `${number} it's <home> & "hearth"`);
+  const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift: ports + 20 * number }, home);
+  const path = standIns(join(folder, `tools-${number}`)).path;
+  const tools = {
+    launchctl: path("launchctl"),
+    lsof: "lsof",
+    caffeinate: path("caffeinate"),
+    pkill: path("pkill"),
+    cp: "/bin/cp",
+    xattr: "true",
+  };
+  ends.push(() => spawnSync(tools.launchctl, ["bootout", `gui/7/${layout.label}`]));
+  return { layout, tools };
+}
