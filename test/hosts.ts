@@ -4,7 +4,7 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "nod
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll } from "vitest";
-import { hurried } from "../dev/server/probe.ts";
+import { hurried } from "../dev/server/hurried.ts";
 import { standIns } from "../dev/tools/tools.ts";
 import { addressesAt, type HostLayout, hostLayout } from "../src/main/place/layout.ts";
 import { exported } from "../src/main/place/texts.ts";
@@ -18,7 +18,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** Waits are short, and yet a busy machine keeps the limits, which are short with them. */
+/** One for each start: ten minutes after its begin it would take each new code for an old one. */
 export const hurry = () => hurried(5);
 
 /** A gateway that says of which version its program and its runtime are. */

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { hurried } from "../dev/server/probe.ts";
+import { hurried } from "../dev/server/hurried.ts";
 import { type GatewayServer, type ServerOptions, startServer } from "../dev/server/server.ts";
 import type { Desktop } from "../src/main/desktop/desktop.ts";
 import { fileRequests } from "../src/main/files/requests.ts";

@@ -33,7 +33,6 @@ function application(number: number) {
     tools,
     did,
     async start(ask = async () => true, bundles = [practice]) {
-      // Its own: ten minutes after its begin one of them would take each new code for an old one.
       const clock = hurry();
       const host = new LocalGateway({
         ...{ layout, tools, clock, bundles, source: "", platform: "darwin", uid: 7 },

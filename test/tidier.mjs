@@ -1,6 +1,7 @@
 // Waits for the end of the run that started it, and ends and removes what is left of it in its folder.
 import { spawnSync } from "node:child_process";
-import { rmSync } from "node:fs";
+import { existsSync, readdirSync, rmSync } from "node:fs";
+import { basename, join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 
 const folder = process.argv[2];
@@ -24,4 +25,9 @@ for (let quiet = 0; quiet < 2; ) {
   quiet = pids.length > 0 ? 0 : quiet + 1;
   if (quiet < 2) await wait(200);
 }
-rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
+const memory = "/dev/shm";
+const besides = existsSync(memory)
+  ? readdirSync(memory).filter((name) => name.startsWith(basename(folder)))
+  : [];
+for (const one of [folder, ...besides.map((name) => join(memory, name))])
+  rmSync(one, { recursive: true, force: true, maxRetries: 5 });

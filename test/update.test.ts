@@ -20,7 +20,9 @@ const near = mkdtempSync(join(tmpdir(), "halvex-update-"));
 const script = join(near, "update.mjs");
 const memory = "/dev/shm";
 const far =
-  existsSync(memory) && statSync(memory).dev !== statSync(near).dev && mkdtempSync(`${memory}/halvex-`);
+  existsSync(memory) &&
+  statSync(memory).dev !== statSync(near).dev &&
+  mkdtempSync(join(memory, basename(tmpdir()))); // the run's own name, by which it is found
 
 let server: GatewayServer;
 

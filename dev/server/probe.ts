@@ -3,19 +3,9 @@ import { GatewayClient, type GatewayClientOptions } from "../../src/gateway/clie
 import type { DeviceAuthToken, DeviceHooks, DeviceIdentity } from "../../src/gateway/connect.ts";
 import { PROTOCOL_VERSION } from "../../src/gateway/protocol.ts";
 import type { OpenSocket } from "../../src/gateway/socket.ts";
-import { systemClock } from "../../src/main/clock.ts";
 import { newIdentity, signing } from "../../src/main/link/identity.ts";
 import { relay } from "../../src/main/net/socket.ts";
-import type { Clock } from "../../src/shared/clock.ts";
-
-/** Time that runs so many times as fast, for tests. */
-export function hurried(times: number): Clock {
-  const start = Date.now();
-  return {
-    now: () => start + (Date.now() - start) * times,
-    after: (ms, run) => systemClock.after(ms / times, run),
-  };
-}
+import { hurried } from "./hurried.ts";
 
 const openSocket: OpenSocket = (url, headers, events) =>
   relay(new WebSocket(url, { headers, perMessageDeflate: false }), events);

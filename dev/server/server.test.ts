@@ -5,7 +5,8 @@ import { mergeChatStreamMessage, type StreamedMessage } from "../../src/gateway/
 import { parseHistory } from "../../src/renderer/app/model/history.ts";
 import { heldClock } from "../../src/renderer/demo/world/held-clock.ts";
 import { createWorld } from "../../src/renderer/demo/world/world.ts";
-import { createDevice, type Device, hurried, join, tryOnce } from "./probe.ts";
+import { hurried } from "./hurried.ts";
+import { createDevice, type Device, join, tryOnce } from "./probe.ts";
 import { type GatewayServer, startServer } from "./server.ts";
 import { switchesAt } from "./switchboard.ts";
 

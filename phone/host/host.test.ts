@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { setTimeout as wait } from "node:timers/promises";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { WebSocket, WebSocketServer } from "ws";
-import { hurried } from "../../dev/server/probe.ts";
+import { hurried } from "../../dev/server/hurried.ts";
 import { type GatewayServer, startServer } from "../../dev/server/server.ts";
 import { systemClock } from "../../src/main/clock.ts";
 import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
