@@ -3,6 +3,7 @@ import { keptDescriptor, type SessionDescriptor } from "../../gateway/descriptor
 import { isRecord } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
 import { messageOf } from "../net/error-texts.ts";
+import { registrable } from "../secrets/site.ts";
 import { readIdentity } from "./identity.ts";
 
 /** Who this computer is to one gateway. */
@@ -118,9 +119,22 @@ export function readKeys(value: unknown): Keys | null {
 const hostOf = (address: string | undefined) =>
   address && URL.canParse(address) ? new URL(address).host : undefined;
 
-/** Tells one account from another; it is the same wherever its Bots live. Nothing while no gateway is joined. */
-export const accountOf = ({ account, descriptor, gateway }: Readonly<Keys>): string | undefined =>
-  account ?? hostOf(descriptor?.baseUrl) ?? hostOf(gateway);
+/** The same program answers at both, or one owner's: on one computer each port may be somebody else's. */
+function isSameSite(one: URL, other: URL): boolean {
+  const [name, site] = [one, other].map(({ hostname }) => registrable(hostname));
+  return one.host === other.host || (one.hostname !== other.hostname && name === site);
+}
+
+/**
+ * Tells one account from another; it is the same wherever its Bots live. Nothing while no gateway is joined. Whoever
+ * issues a session may name any address in it, and so passes for nobody on another site.
+ */
+export function accountOf({ account, descriptor, gateway }: Readonly<Keys>): string | undefined {
+  const [named, issuer] = [descriptor?.baseUrl, gateway].map((url) =>
+    url && URL.canParse(url) ? new URL(url) : undefined,
+  );
+  return account ?? (named && (!issuer || isSameSite(named, issuer)) ? named : issuer)?.host;
+}
 
 /** The person signed in with an account of their own. */
 export const isOwn = ({ descriptor }: Readonly<Keys>): boolean =>
