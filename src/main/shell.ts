@@ -133,7 +133,8 @@ desktop.on("opened", (window) => {
 const current = () => desktop.windows.find((window) => window.focused) ?? main.window;
 const quick = createQuick(desktop, main, data);
 const selfCheck = createSelfCheck({
-  environment: process.env,
+  // Whoever sets the surroundings of a finished application must not speak as the person.
+  environment: desktop.packaged ? {} : process.env,
   clock: systemClock,
   call: (method, ...[params]) => link.call(method, { ...params }) as never,
   log: console.log,
