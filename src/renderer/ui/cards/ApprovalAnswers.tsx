@@ -1,6 +1,7 @@
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { turnable } from "../../app/model/approvals.ts";
 import { Button } from "../kit/Button.tsx";
+import { useMember } from "../kit/page.ts";
 import styles from "./Approval.module.css";
 import type { Timing } from "./Approval.tsx";
 import { lastingOf, leftText, turnHint, wholeApp } from "./approvals.ts";
@@ -23,7 +24,7 @@ export function ApprovalAnswers(props: ApprovalAnswersProps) {
   const { form, candidates } = approval;
   const open = left > 0;
   const whole = wholeApp(approval);
-  const lasting = lastingOf(approval);
+  const lasting = lastingOf(approval, useMember());
   return (
     <footer className={styles.actions}>
       <span className={styles.left} role={late.told && "status"}>

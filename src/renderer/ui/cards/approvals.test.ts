@@ -29,6 +29,11 @@ test("a card offers for good only what its asker takes for good", () => {
     "always",
     undefined,
   ]);
+  expect([{}, { exec: true }, { plugin }].map((more) => lastingOf(card(more), true)?.decision)).toEqual([
+    "never",
+    undefined,
+    undefined,
+  ]);
 });
 
 test("one press covers an app only where the card names one and asks for nothing else", () => {

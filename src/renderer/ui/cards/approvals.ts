@@ -64,11 +64,17 @@ export function leftText(ms: number): string {
   return ms > 120_000 ? `${Math.ceil(ms / 60_000)} 分钟内有效` : `${Math.ceil(ms / 1000)} 秒内有效`;
 }
 
-/** The button for good, where the card has one: what is asked elsewhere decides nothing for the person's own chats. */
-export function lastingOf(card: Approval): { decision: Decision["decision"]; label: string } | undefined {
+/**
+ * The button for good, where the card has one. What is asked elsewhere decides nothing for the person's own chats, and a
+ * guest nothing for the owner's apps.
+ */
+export function lastingOf(
+  card: Approval,
+  guest = false,
+): { decision: Decision["decision"]; label: string } | undefined {
   if (!isOwnTalk(card.sessionKey)) return undefined;
   if (card.exec || card.plugin) {
-    if (card.always === false) return undefined;
+    if (card.always === false || guest) return undefined;
     return { decision: "always", label: card.plugin ? "以后都允许" : "这条以后都允许" };
   }
   return card.form ? undefined : { decision: "never", label: "从不" };
