@@ -71,12 +71,18 @@ test("what is allowed for a turn covers the same kind until that turn ends", asy
   store.patch({ live: { [chat]: newTurn(chat, clock.now()) } });
   store.raise(onScreen("6", "Safari"));
   expect(shown()).toEqual(["3", "5", "6"]);
+  // The turn is still seen to its end.
+  await store.decide(onScreen("6", "Safari"), { decision: "turn" });
+  store.tell("over", { key: chat });
+  store.raise(onScreen("9", "Safari"));
+  expect(shown()).toEqual(["3", "5", "9"]);
   const routine = { sessionKey: "agent:writer:cron:1" };
   expect([card("7"), card("8", routine)].map(store.inTurn)).toEqual([true, false]);
   expect(told).toEqual([
     ["1", "turn"],
     ["2", "turn"],
     ["4", "turn"],
+    ["6", "turn"],
   ]);
 });
 

@@ -41,11 +41,16 @@ export function createApprovals(store: Core & Approvals): Approvals {
   const grants = new Map<Approval, number>();
 
   /** A member of a room works in the room's turn. */
-  function turnStart({ sessionKey = "" }: Approval): number | undefined {
+  function turnKey({ sessionKey = "" }: Approval): string {
     const room = parseRoomKey(sessionKey);
-    const { live } = store.snapshot();
-    return live[room ? keyOf(roomId(room.gid)) : sessionKey]?.startedAt;
+    return room ? keyOf(roomId(room.gid)) : sessionKey;
   }
+
+  const turnStart = (card: Approval): number | undefined => store.snapshot().live[turnKey(card)]?.startedAt;
+
+  store.on("over", ({ key }) => {
+    for (const card of grants.keys()) if (turnKey(card) === key) grants.delete(card);
+  });
 
   /** The turn for which it was allowed still runs. */
   const holds = (seen: Approval): boolean => grants.get(seen) === turnStart(seen);

@@ -97,6 +97,8 @@ export interface News {
   unsent: { chat: string };
   /** Somebody has stopped the reply of that session, here or elsewhere. */
   stopped: { key: string };
+  /** The person has stopped what goes on there, or its last run has ended, though the page may yet read what came of it. */
+  over: { key: string };
   /** A thread's reply counts as over, although nothing told of its end. */
   lapsed: { key: string };
 }
@@ -122,6 +124,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     ended: [],
     unsent: [],
     stopped: [],
+    over: [],
     lapsed: [],
   };
   const surroundings = {

@@ -84,6 +84,7 @@ export function createRuns(store: Core & History & Runs): Runs {
     },
 
     async finish(id, key, fault, ended) {
+      store.tell("over", { key });
       endOutside(id);
       const started = liveOf(key)?.startedAt;
       const going = finishing.get(key);

@@ -8,6 +8,7 @@ import type { Stopping } from "./ops.ts";
 export function createStopping(store: Core & Typing & Rooms & Sending): Stopping {
   return {
     async stop(id) {
+      store.tell("over", { key: keyOf(id) });
       if (isRoom(id)) return store.stopRoom(id);
       const busy = isBusy(store, id);
       store.callOff(id);

@@ -566,6 +566,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         store.feed(key, "chat", data);
         change(key, { status: "running" });
       } else if (data.state === "final" || data.state === "aborted" || data.state === "error") {
+        store.tell("over", { key });
         const { live, awaited } = store.snapshot();
         const [started, waited] = [live[key]?.startedAt, awaited[key] !== undefined];
         if (data.state === "aborted") stopped.add(key);
@@ -678,6 +679,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async stopThread(key) {
+      store.tell("over", { key });
       try {
         await host.call("chat.abort", { ...chatOf(key), userInitiated: true });
         store.fault(key, "");
