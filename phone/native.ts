@@ -75,7 +75,7 @@ export function nativeParts(): Partial<PhoneParts> {
 }
 
 /** The buttons around the page, where the application draws them. */
-export interface Chrome {
+interface Chrome {
   chrome(toolbar: Toolbar): Promise<boolean>;
   /** Answers the function that stops listening. */
   onChrome(listener: (id: string) => void): () => void;
@@ -112,7 +112,7 @@ export function withNativeChrome(host: Host): ChromeHost {
   };
 }
 
-export interface NativeEvents {
+interface NativeEvents {
   /** The system hands the application one of its links. */
   link(url: string): void;
   /** The person comes back to the application. */

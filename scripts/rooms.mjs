@@ -1,7 +1,6 @@
 // Which part of the code may look at which, and what screens leave to one piece: a line that goes around it fails here.
 import { readdirSync, readFileSync } from "node:fs";
-import { dirname, join, normalize, relative, sep } from "node:path";
-import { fileURLToPath } from "node:url";
+import { dirname, join, posix } from "node:path";
 import { give, root, say } from "./run.mjs";
 
 const model = ["src/shared", "src/renderer/app/model"];
@@ -93,7 +92,7 @@ function allowed(room, target) {
   return there.at !== "src/renderer/app/store" || room.at === "src/renderer" || front.test(target);
 }
 
-/** What screens do by one piece alone, and no longer by hand. */
+/** What is done in one way alone, on screens if nothing else is said. */
 const onScreen = /^(?:src\/renderer|phone)\/ui\//;
 const ways = [
   {
@@ -123,46 +122,78 @@ const ways = [
     ],
     says: "keeps words by itself: useWords of ui/kit/words.ts does",
   },
+  {
+    within: /^(?:src\/(?:gateway|renderer\/app\/(?:store|chats))|phone\/(?:store|host))\//,
+    by: /(?<!\bnow = )\bDate\.now\(\)|\bMath\.random\(\)|\bnew Date\(\)/,
+    says: "takes time or randomness by itself: they are handed in",
+  },
+  {
+    within: /^src\/renderer\/ui\/(?:chat|message|threads)\/.*\.css$/,
+    by: /[^{};]\s[+~]\s[^{};]*\{/,
+    says: "styles what follows something else: each new line of a chat would cost a new style of all",
+  },
 ];
 
 function* byHand(file, text) {
-  if (!onScreen.test(file)) return;
-  for (const { by, but, says } of ways) if (!but.includes(file) && by.test(text)) yield `${file} ${says}`;
+  for (const { within = onScreen, by, but = [], says } of ways)
+    if (within.test(file) && !but.includes(file) && by.test(text)) yield `${file} ${says}`;
 }
 
 const imports = /(?:\bfrom|\bimport|\bimport\()\s*"([^"]+)"/g;
 const skipped = /\.test\.tsx?$|\/specimen|\/testing\.ts$/;
 
-function* files(folder) {
-  for (const entry of readdirSync(folder, { withFileTypes: true })) {
-    const path = join(folder, entry.name);
-    if (entry.isDirectory()) yield* files(path);
-    else if (/\.tsx?$/.test(path)) yield relative(root, path).split(sep).join("/");
-  }
+function* files(...folders) {
+  for (const folder of folders)
+    for (const entry of readdirSync(join(root, folder), { withFileTypes: true })) {
+      const path = `${folder}/${entry.name}`;
+      if (entry.isDirectory()) yield* files(path);
+      else if (/\.(tsx?|mjs|css)$/.test(path)) yield path;
+    }
 }
 
-export function strays() {
-  const found = [];
-  for (const file of [...files(join(root, "src")), ...files(join(root, "phone"))]) {
-    const room = roomOf(file);
-    if (!room || skipped.test(file)) continue;
-    const text = readFileSync(join(root, file), "utf8");
-    found.push(...byHand(file, text));
-    for (const [, name] of text.matchAll(imports)) {
-      const target =
-        name.startsWith(".") &&
-        normalize(join(dirname(file), name))
-          .split(sep)
-          .join("/");
-      if (target ? !allowed(room, target) : room.never.some((kind) => kind.test(name)))
-        found.push(`${file} may not look at ${target || name}`);
+const texts = new Map(
+  [...files("src", "phone", "dev", "test", "bench", "scripts")].map((file) => [
+    file,
+    readFileSync(join(root, file), "utf8"),
+  ]),
+);
+
+const targetOf = (file, name) => (name.startsWith(".") ? posix.join(dirname(file), name) : name);
+
+const named = /^export (?:async |abstract )?(?:const|let|function\*?|class|interface|type) (\w+)/gm;
+
+/** What is exported for nobody: the compiler can't tell when its own file needs it no more. */
+function* unread() {
+  /** By file, the words of those that name it. */
+  const readers = new Map();
+  for (const [file, text] of texts) {
+    const words = new Set(text.match(/\w+/g));
+    for (const [, name] of text.matchAll(/"([^"\n]+\.tsx?)"/g)) {
+      const target = targetOf(file, name);
+      readers.set(target, [...(readers.get(target) ?? []), words]);
     }
   }
-  return found;
+  for (const [file, text] of texts) {
+    if (!/^(?:src|phone|dev)\/.*\.tsx?$/.test(file)) continue;
+    const all = readers.get(file) ?? [];
+    for (const [, name] of text.matchAll(named))
+      if (!all.some((words) => words.has(name))) yield `${file} exports ${name}, which no other file reads`;
+  }
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  const found = strays();
-  for (const line of found) say(line);
-  if (found.length > 0) give("See the tables in ARCHITECTURE.md.");
+function* strays() {
+  for (const [file, text] of texts) {
+    const room = roomOf(file);
+    if (!room || skipped.test(file)) continue;
+    yield* byHand(file, text);
+    for (const [, name] of text.matchAll(imports)) {
+      const target = targetOf(file, name);
+      if (name.startsWith(".") ? !allowed(room, target) : room.never.some((kind) => kind.test(name)))
+        yield `${file} may not look at ${target}`;
+    }
+  }
 }
+
+const found = [...strays(), ...unread()];
+for (const line of found) say(line);
+if (found.length > 0) give("See the tables in ARCHITECTURE.md.");

@@ -16,7 +16,7 @@ export interface Admitted {
 }
 
 /** A device that knocked and waits to be let in. */
-export interface Knock {
+interface Knock {
   requestId: string;
   deviceId: string;
   role: Role;

@@ -7,7 +7,7 @@ import { secret } from "./key-ring.ts";
 import { shop, shopPage } from "./shop.ts";
 
 /** The browser that the Bots use: a real one without a window, which people watch and steer. */
-export interface BotBrowser {
+interface BotBrowser {
   methods: Methods;
   /** Answers a connection that wants the picture; false when the address is none of this browser's. */
   show(socket: WebSocket, address: string): boolean;

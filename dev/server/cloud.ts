@@ -6,7 +6,7 @@ import { isOwners } from "./scopes.ts";
 
 const minute = 60_000;
 const sessionLasts = 60 * minute;
-export const codeLasts = 10 * minute;
+const codeLasts = 10 * minute;
 
 export const ticketHeader = "x-halvex-gateway-ticket";
 export const portTicketHeader = "x-halvex-port-ticket";
@@ -27,13 +27,13 @@ interface Setting {
   refusedGuest(what: string): void;
 }
 
-export type Cloud = (
+type Cloud = (
   path: string,
   init: { method: string; body: unknown },
   ticket: string | undefined,
 ) => Promise<CloudReply>;
 
-export const issueGrant = (keys: Keys, access: Access, expiresAt = Date.now() + codeLasts): string => {
+const issueGrant = (keys: Keys, access: Access, expiresAt = Date.now() + codeLasts): string => {
   const token = secret();
   keys.grants.push({ token, access, expiresAt });
   return token;

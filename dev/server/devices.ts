@@ -17,8 +17,7 @@ export interface DeviceCall {
   timeoutMs?: number;
 }
 
-export type DeviceAnswer =
-  { ok: true; payload: unknown } | { ok: false; error: { code: string; message: string } };
+type DeviceAnswer = { ok: true; payload: unknown } | { ok: false; error: { code: string; message: string } };
 
 /** What Bots do on the person's computer, and what the gateway asks the person itself. */
 export interface Devices {
@@ -33,7 +32,7 @@ export interface Devices {
   script(message: string): Script | undefined;
 }
 
-export type Held =
+type Held =
   | { kind: "exec"; request: ExecQuestion["request"]; lastsFor?: number }
   | { kind: "plugin"; request: PluginQuestion["request"]; lastsFor?: number };
 

@@ -19,7 +19,7 @@ export interface Device {
 }
 
 /** What a setup code opens. */
-export interface Setup {
+interface Setup {
   token: string;
   access: Access;
   /** Lets an unknown device in without asking. */
@@ -28,7 +28,7 @@ export interface Setup {
 }
 
 /** What a grant opens, once. */
-export interface Grant {
+interface Grant {
   token: string;
   access: Access;
   expiresAt: number;

@@ -6,7 +6,7 @@ import type { InboundFiles } from "./uploads.ts";
 
 const pause = 1000;
 
-export interface Remembered {
+interface Remembered {
   world: Memory;
   uploads: InboundFiles;
 }

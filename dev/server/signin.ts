@@ -37,7 +37,7 @@ export const askPage = (title: string, asked: URLSearchParams): string =>
 <button name="allow" value="1">允许</button> <button>拒绝</button></form>`,
   );
 
-export interface SignInPages {
+interface SignInPages {
   /** The page that shows the check code and asks. */
   ask(query: URLSearchParams): string;
   /** Where the browser goes after the person agreed, or null when nobody asked. */

@@ -3,7 +3,7 @@ import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Access } from "./key-ring.ts";
 
 /** What the next calls of a gateway method, or requests of a cloud path, meet. */
-export interface Trouble {
+interface Trouble {
   /** The method's name, or the path without its query. */
   at: string;
   /** Answers so many milliseconds later, or at the calm. */

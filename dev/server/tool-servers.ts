@@ -13,7 +13,7 @@ interface WebAnswer {
 }
 
 /** Servers of tools that the person adds: what the cloud knows of them, and the server that signs people in there. */
-export interface ToolServers {
+interface ToolServers {
   /** The cloud's answer; null when it is asked for something else. */
   cloud(route: string, body: unknown): CloudReply | null;
   /** The page or answer under "/tools/…"; null when there is none. */

@@ -5,7 +5,7 @@ import type { Methods } from "./gateway.ts";
 const chunkBytes = 4 * 1024 * 1024;
 const mostBytes = 512 * 1024 * 1024;
 
-export interface Inbound {
+interface Inbound {
   type: string;
   bytes: Buffer;
 }
@@ -20,7 +20,7 @@ interface Upload {
 /** Files that people sent, by the last part of their reference. */
 export type InboundFiles = Map<string, Inbound>;
 
-export function keepInbound(files: InboundFiles, name: string, file: Inbound): string {
+function keepInbound(files: InboundFiles, name: string, file: Inbound): string {
   const ending = extname(name);
   const stem = name.slice(0, name.length - ending.length).replace(/[/\\\]\s]+/g, "_");
   const kept = `${stem}---${randomUUID()}${ending}`;

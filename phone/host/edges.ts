@@ -1,7 +1,7 @@
 import { type Clock, wait } from "../../src/shared/clock.ts";
 import { cloudMirrors, cloudService } from "../../src/shared/defaults.ts";
 
-export interface EdgeTools {
+interface EdgeTools {
   fetch: typeof fetch;
   clock: Clock;
   storage: Pick<Storage, "getItem" | "setItem">;

@@ -39,7 +39,7 @@ export interface GatewayTools {
   userAgent: string;
 }
 
-export interface Attempt {
+interface Attempt {
   /** The address with tickets that hold; they run out, so each connection asks anew. */
   address(): Promise<string>;
   /** Nobody let a socket open. */

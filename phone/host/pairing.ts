@@ -12,7 +12,7 @@ import { type GatewayTools, type Outcome, openGateway } from "./gateway.ts";
 import type { PhoneKey, RecordKeeper } from "./record.ts";
 import { isPaired } from "./record.ts";
 
-export interface LinkTools extends GatewayTools {
+interface LinkTools extends GatewayTools {
   keeper: RecordKeeper;
   cloud: Cloud;
   key(): Promise<PhoneKey>;
@@ -228,5 +228,3 @@ export function createLink(tools: LinkTools) {
       }),
   };
 }
-
-export type Link = ReturnType<typeof createLink>;

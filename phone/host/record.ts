@@ -29,7 +29,7 @@ const readRecord = shape({
 });
 
 /** What lasts of the phone's connection. */
-export type PairingRecord = Partial<ReturnType<typeof readRecord>>;
+type PairingRecord = Partial<ReturnType<typeof readRecord>>;
 
 /** Texts that only this application reads. */
 export interface SecureStore {

@@ -25,7 +25,7 @@ export const reactionMessage = (emoji: string, line: string, excerpt: string): s
   `[reaction: ${emoji} id=${line} | 用户对你的这条消息点了 ${emoji}：「${cut(flat(excerpt), 80)}」]
 [reaction-rule: 这是一个表情回应，不是一句话。👍 \u2764\uFE0F 🎉 🙏 这类是认可、感谢，通常不用回，只回复 ${pass}；👎 是不满意，用一句话问哪里不对，或者直接改了再说；😂 是觉得好笑；👀 是在看着、等结果。要回就一两句，不要复述这条回应。]`;
 
-export interface RoomMessage {
+interface RoomMessage {
   text: string;
   room: Room;
   /** The member who gets it. */

@@ -22,7 +22,7 @@ const deeds = new Map(
 const looking = new Set(["navigate", "open", "snapshot", "text", "tabs", "screenshot"]);
 
 /** What a Bot does with a tool, in words. */
-export function toolLabel(tool: string, input: Raw): string {
+function toolLabel(tool: string, input: Raw): string {
   const name = tool.toLowerCase();
   if (name === "browser") return looking.has(worded(input.action)) ? "看网页" : "在浏览器里操作";
   if (name.startsWith("tasks__")) return "记任务";

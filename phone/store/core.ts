@@ -97,7 +97,7 @@ export const freshTurn = (core: Core, chat: string, speaker?: string): Turn => (
   ...(speaker !== undefined && { speaker }),
 });
 
-export interface Letter {
+interface Letter {
   sessionKey: string;
   agentId: string;
   message: string;

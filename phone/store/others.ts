@@ -110,5 +110,3 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
     },
   };
 }
-
-export type Others = ReturnType<typeof createOthers>;

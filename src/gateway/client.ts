@@ -13,7 +13,7 @@ import {
 } from "./protocol.ts";
 import type { GatewaySocket, OpenSocket } from "./socket.ts";
 
-export interface GatewayCallbacks {
+interface GatewayCallbacks {
   /** The gateway let the client in; again after each reconnect. */
   onHelloOk?(hello: Hello): void;
   /** Every event, in order. */

@@ -4,7 +4,7 @@ import type { ConnectOptions, DeviceAuthToken, DeviceIdentity } from "./connect.
 
 export const readChallenge = needing(shape({ nonce: string, timestamp: number }), "nonce");
 
-export type Challenge = NonNullable<ReturnType<typeof readChallenge>>;
+type Challenge = NonNullable<ReturnType<typeof readChallenge>>;
 
 /** What the gateway says when it lets a client in. */
 export interface Hello {

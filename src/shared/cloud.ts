@@ -6,7 +6,7 @@ import type { OnceOnly } from "./once.ts";
 import type { Outside } from "./read.ts";
 
 /** Every path that the application asks of the cloud service: its body, and what it should answer. */
-export interface CloudPaths extends AccountPaths, BotPaths, AppPaths, VaultPaths {}
+interface CloudPaths extends AccountPaths, BotPaths, AppPaths, VaultPaths {}
 
 export type Route = keyof CloudPaths;
 type Verb = Route extends `${infer V} ${string}` ? V : never;
@@ -38,7 +38,7 @@ type Init<R extends Route> = [R] extends [never]
     : { body?: undefined };
 
 /** As it arrives: its members' names are known, its values are still to be read. */
-export type CloudAnswer<R extends Route> = Outside<ReturnType<CloudPaths[R]>>;
+type CloudAnswer<R extends Route> = Outside<ReturnType<CloudPaths[R]>>;
 
 export interface AskCloud<Allowed extends Route = Exclude<Route, OnceOnly>> {
   <A extends PathOf<"GET", Allowed>>(path: A): Promise<CloudAnswer<RouteOf<"GET", A>>>;

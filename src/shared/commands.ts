@@ -219,7 +219,7 @@ export const destinationParameters = {
   "notes.add": "folder",
 } as const satisfies Partial<Record<Command, string>>;
 
-export const meta: Readonly<Record<string, CommandMeta>> = table;
+const meta: Readonly<Record<string, CommandMeta>> = table;
 
 export const bridgeCommands = Object.keys(table) as readonly Command[];
 

@@ -9,7 +9,7 @@ interface Activity {
 }
 
 /** A step of a run; which members `data` has depends on the stream. */
-export interface RunStep {
+interface RunStep {
   sessionKey: string;
   agentId?: string;
   runId: string;

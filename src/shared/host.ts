@@ -1,6 +1,6 @@
 import type { channels, Host, listeners } from "./channels.ts";
 
-export interface Bridge {
+interface Bridge {
   /** Sends a request and settles with the envelope's value, or fails with its message. */
   invoke(channel: string, args: unknown[]): Promise<unknown>;
   /** Hears one push channel until the answer is called. */

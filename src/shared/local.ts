@@ -24,7 +24,7 @@ export const channelInfo = [
   { id: "vault", name: "保险库", note: "填登录信息、卡号和地址" },
 ];
 
-export interface LocalTool {
+interface LocalTool {
   id: string;
   category: string;
   title: string;

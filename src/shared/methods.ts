@@ -7,12 +7,7 @@ import type { OnceOnly } from "./once.ts";
 import type { Fields, Outside } from "./read.ts";
 
 /** Every method that the application asks of the gateway: its parameters, and what it should answer. */
-export interface GatewayMethods
-  extends ChatMethods,
-    BotMethods,
-    FileMethods,
-    PermissionMethods,
-    SettingsMethods {}
+interface GatewayMethods extends ChatMethods, BotMethods, FileMethods, PermissionMethods, SettingsMethods {}
 
 export type Method = keyof GatewayMethods;
 

@@ -2,7 +2,7 @@ import type { Route } from "./cloud.ts";
 import type { Method } from "./methods.ts";
 
 /** What makes another one each time that it is asked. Only `makeOnce` can name it, which looks before it asks again. */
-export const onceOnly = [
+const onceOnly = [
   "agents.create",
   "chat.inject",
   "cron.add",

@@ -100,7 +100,7 @@ export function secure(url: string): boolean {
   return protocol === "ws:" && hostname !== undefined && (isLoopback(hostname) || isPrivate(hostname));
 }
 
-export const canonicalHost = (host: string): string =>
+const canonicalHost = (host: string): string =>
   retiredHosts.includes(host.toLowerCase()) ? currentHost : host;
 
 /** The address under the name that the cloud service has today. */

@@ -10,7 +10,7 @@ export function runTitle(command: string): string {
 }
 
 /** So many notes of what the Bots did are kept. */
-export const mostEntries = 300;
+const mostEntries = 300;
 
 const kindOf = ({ sessionKey, command, outcome }: TrailEntry) => `${botOf(sessionKey)} ${command} ${outcome}`;
 

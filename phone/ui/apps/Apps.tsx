@@ -18,7 +18,7 @@ import { Connected } from "./Connected.tsx";
 import { Custom } from "./Custom.tsx";
 import { Paste } from "./Paste.tsx";
 
-export interface AppsProps {
+interface AppsProps {
   /** The app to open at, or "connected". */
   start?: string;
   onClose(): void;

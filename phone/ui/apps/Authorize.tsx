@@ -10,7 +10,7 @@ import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
-export interface AuthorizeProps {
+interface AuthorizeProps {
   entry: CatalogEntry;
   link?: ConnectorAccount;
   signIns: SignIns;

@@ -12,7 +12,7 @@ import { SkeletonRows } from "../../../src/renderer/ui/kit/Skeleton.tsx";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import styles from "./Apps.module.css";
 
-export interface BrowseProps {
+interface BrowseProps {
   /** Nothing while it is read. */
   directory?: ConnectorDirectory;
   problem: string;

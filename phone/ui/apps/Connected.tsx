@@ -11,7 +11,7 @@ import { LinkRow } from "../kit/LinkRow.tsx";
 import styles from "./Apps.module.css";
 import { useSkills } from "./Apps.tsx";
 
-export interface ConnectedProps {
+interface ConnectedProps {
   connections?: readonly ConnectorAccount[];
   /** Why they could not be read. */
   problem: string;

@@ -19,7 +19,7 @@ import { Problem } from "../kit/Problem.tsx";
 import styles from "./Apps.module.css";
 import { Hero } from "./Hero.tsx";
 
-export interface PasteProps {
+interface PasteProps {
   entry: CatalogEntry;
   link?: ConnectorAccount;
   onChanged(): void;

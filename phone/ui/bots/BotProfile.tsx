@@ -30,7 +30,7 @@ const titles: Readonly<Record<ProfilePage, string | undefined>> = {
 const makeTemplate =
   "把你自己做成一个可以分享的模板给我看看，先不要发布。顺便说一下模板里会带哪些东西、不带哪些。";
 
-export interface BotProfileProps {
+interface BotProfileProps {
   bot: Bot;
   first: ProfilePage;
   /** Goes on in its chat. */

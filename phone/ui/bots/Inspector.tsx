@@ -3,7 +3,7 @@ import { useStore } from "../../store/store.ts";
 import { BotProfile } from "./BotProfile.tsx";
 import { RoomProfile } from "./RoomProfile.tsx";
 
-export interface InspectorProps {
+interface InspectorProps {
   id: string;
   /** The page to open at. */
   page?: "files";

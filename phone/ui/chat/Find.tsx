@@ -6,7 +6,7 @@ import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { matchesIn } from "../../../src/renderer/ui/message/matches.ts";
 import styles from "./Chat.module.css";
 
-export interface FindProps {
+interface FindProps {
   lines: readonly ChatLine[];
   /** Shows the line that was found, where it holds these words. */
   onHit(line?: string, words?: string): void;

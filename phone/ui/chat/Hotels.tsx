@@ -5,7 +5,7 @@ import { Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
 import styles from "./Hotels.module.css";
 import { Resting } from "./view.ts";
 
-export interface HotelsProps {
+interface HotelsProps {
   listing: Listing;
   /** The hotel to begin with; -1 for all. */
   first: number;

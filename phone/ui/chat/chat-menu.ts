@@ -4,7 +4,7 @@ import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { useStore } from "../../store/store.ts";
 import { useChrome } from "../app/chrome.ts";
 
-export interface ChatDeeds {
+interface ChatDeeds {
   profile(page?: "files"): void;
   rename(): void;
   find(): void;

@@ -3,7 +3,7 @@ import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
 
 /** What a line of the open chat can ask of it. */
-export interface ChatActions {
+interface ChatActions {
   chat: string;
   room: boolean;
   /** Answers the question or card of that line, in a room the member that asked; tells whether it was sent. */

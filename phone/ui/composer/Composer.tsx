@@ -14,7 +14,7 @@ import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useNames } from "./names.tsx";
 
-export interface ComposerProps {
+interface ComposerProps {
   /** The chat that is written to: a Bot or a room. */
   bot: Bot;
   /** A reply is in progress there. */

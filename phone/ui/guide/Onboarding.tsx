@@ -9,7 +9,7 @@ import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { useOps } from "../../store/store.ts";
 
-export interface OnboardingProps {
+interface OnboardingProps {
   /** Nobody has talked to the primary Bot yet. */
   fresh: boolean;
   onDone(): void;

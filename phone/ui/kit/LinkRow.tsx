@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Icon, type IconName } from "../../../src/renderer/ui/kit/Icon.tsx";
 import styles from "./LinkRow.module.css";
 
-export interface LinkRowProps {
+interface LinkRowProps {
   icon?: IconName;
   /** Drawn in place of an icon. */
   face?: ReactNode;

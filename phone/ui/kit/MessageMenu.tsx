@@ -2,9 +2,9 @@ import { type MenuItem, type MenuRow, type Point, PopMenu } from "../../../src/r
 import { railWidth } from "../app/viewport.ts";
 import styles from "./MessageMenu.module.css";
 
-export const menuEmojis = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉", "😮", "🔥", "👀", "🙏", "😢", "💯", "🤔"];
+const menuEmojis = ["👍", "👎", "\u2764\uFE0F", "😂", "🎉", "😮", "🔥", "👀", "🙏", "😢", "💯", "🤔"];
 
-export interface MessageMenuProps {
+interface MessageMenuProps {
   at: Point;
   onClose(): void;
   groups: readonly (readonly MenuRow[])[];

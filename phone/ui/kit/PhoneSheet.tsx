@@ -3,7 +3,7 @@ import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { CloseButton, Sheet, SheetFrame } from "../../../src/renderer/ui/kit/Sheet.tsx";
 import styles from "./PhoneSheet.module.css";
 
-export interface PhoneSheetProps {
+interface PhoneSheetProps {
   /** The sheet's name for a screen reader. */
   label: string;
   /** Drawn in the head; a first page may have none. */

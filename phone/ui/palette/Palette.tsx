@@ -9,7 +9,7 @@ import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import { type Entry, entriesOf } from "./entries.ts";
 import styles from "./Palette.module.css";
 
-export interface PaletteProps {
+interface PaletteProps {
   onPanel: OnPanel;
   onChat(id: string): void;
   onClose(): void;

@@ -70,7 +70,7 @@ function said(
   return found;
 }
 
-export interface Shown extends Pick<State, "bots" | "lines" | "selection" | "defaultId" | "prefs"> {
+interface Shown extends Pick<State, "bots" | "lines" | "selection" | "defaultId" | "prefs"> {
   ready: boolean;
   member: boolean;
 }

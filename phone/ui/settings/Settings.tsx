@@ -22,7 +22,7 @@ import { Usage } from "./Usage.tsx";
 import { Vault } from "./Vault.tsx";
 import { versionOf } from "./version.ts";
 
-export interface SettingsProps {
+interface SettingsProps {
   /** The section to open at. */
   focus?: string;
   onPanel: OnPanel;

@@ -1,7 +1,7 @@
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { useStore } from "../../store/store.ts";
 
-export interface CloudList<T> {
+interface CloudList<T> {
   entries: readonly T[];
   read(): Promise<unknown>;
   /** What stands in place of the entries, with the words for a list that has none. */

@@ -22,7 +22,7 @@ import styles from "./Sidebar.module.css";
 /** Most lists have chats, and need no other word on the connection. */
 const Banner = opened(async () => (await import("../chat/Banner.tsx")).Banner);
 
-export interface SidebarProps {
+interface SidebarProps {
   onPanel: OnPanel;
   onOpen(id: string): void;
 }

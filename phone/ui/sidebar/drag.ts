@@ -9,7 +9,7 @@ interface DropPlace {
 }
 
 /** What is dragged through the list, and what lies under it. */
-export interface Dragging {
+interface Dragging {
   id?: string;
   target?: string;
   /** Makes an entry something to drag. */

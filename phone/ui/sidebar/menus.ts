@@ -7,7 +7,7 @@ import type { OnPanel } from "../app/panel.ts";
 
 export type OpenMenu = (at: Point, items: readonly MenuItem[], above?: boolean) => void;
 
-export interface ListActs {
+interface ListActs {
   onPanel: OnPanel;
   /** Lets the person write another name where it stands. */
   rename(id: string): void;

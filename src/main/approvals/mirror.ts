@@ -3,7 +3,7 @@ import type { Approval, Decision } from "../../shared/records.ts";
 
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
-export interface MirrorTools {
+interface MirrorTools {
   /** The link's own connection … */
   call: Call;
   /** … and the one beside it, which hears no events. */

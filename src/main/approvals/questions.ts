@@ -26,7 +26,7 @@ const known: readonly (readonly [words: string, pause: string])[] = [
 ];
 
 /** Why the gateway stopped at a command, in words for people, and the reviewer's own. */
-export function execPause(text: string): { pause: string; remark?: string; high?: true } {
+function execPause(text: string): { pause: string; remark?: string; high?: true } {
   const [, level = "", rest = ""] = deferred.exec(text) ?? [];
   if (level) {
     const risk = Object.hasOwn(riskNames, level) ? riskNames[level] : riskNames.unknown;

@@ -37,12 +37,12 @@ import {
 } from "./tool-texts.ts";
 import { keepLogin, useVault, type VaultTools, vaultParams, vaultQuestion } from "./vault.ts";
 
-export interface BridgeHooks extends CardHooks, ScreenHooks {
+interface BridgeHooks extends CardHooks, ScreenHooks {
   trail(entry: TrailEntry): void;
   review: Review;
 }
 
-export interface BridgeTools extends VaultTools {
+interface BridgeTools extends VaultTools {
   settings: LocalStore;
   executors: Executors;
   hooks: BridgeHooks;

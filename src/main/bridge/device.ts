@@ -28,7 +28,7 @@ import { WindowModes } from "../windows/modes.ts";
 import { Bridge } from "./bridge.ts";
 import { isOurs } from "./gate.ts";
 
-export interface DeviceSetting {
+interface DeviceSetting {
   desktop: Desktop;
   main: MainWindow;
   connection: Pick<Connection, "link" | "vault" | "gateway">;
@@ -44,7 +44,7 @@ export interface DeviceSetting {
   online(): void;
 }
 
-export interface Device {
+interface Device {
   readonly handlers: Pick<
     Handlers,
     | "decide"

@@ -14,7 +14,7 @@ import { type App, type Grants, grantMinutes } from "./grants.ts";
 import { aimedAt, atFound, targetsOf } from "./targets.ts";
 import { appList, stillText, unattended, unattendedText } from "./tool-texts.ts";
 
-export interface GateTools {
+interface GateTools {
   helper: ScreenHelper;
   appInFront: Executors["appInFront"];
   grants: Grants;

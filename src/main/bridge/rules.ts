@@ -20,7 +20,7 @@ const heard = (rule: string, category: Category): string =>
 const quotes = /[「『“"]([^」』”"]+)[」』”"]/g;
 
 /** A rule in the person's own words speaks of this call. What it quotes must then stand in the parameters. */
-export function mentions(rule: string, category: Category, params: Raw): boolean {
+function mentions(rule: string, category: Category, params: Raw): boolean {
   const text = heard(rule, category);
   if (!keywords[category].some((word) => text.includes(word))) return false;
   const targets = [...rule.matchAll(quotes)].map(([, target = ""]) => target);

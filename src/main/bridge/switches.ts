@@ -8,7 +8,7 @@ import { channelTitles, modeOf, permissionsLink, toolsLink } from "./tool-texts.
 export const isOff = ({ channels }: LocalSettings, category: string): boolean =>
   record(channels)[category] === false;
 
-export interface Asked {
+interface Asked {
   command: string;
   category: string;
   title: string;

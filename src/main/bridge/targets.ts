@@ -2,7 +2,7 @@ import { Failure } from "../../shared/calls.ts";
 import { isRecord, list, numeric, type Raw, record, string } from "../../shared/read.ts";
 
 /** What a call names, and whether the screen helper will go by that. */
-export interface Targets {
+interface Targets {
   /** Applications, by name or identifier. */
   apps: string[];
   snapshots: string[];

@@ -6,7 +6,7 @@ import { join } from "node:path";
 import type { ScreenCapture } from "../../shared/records.ts";
 import { two } from "../../shared/times.ts";
 
-export interface CaptureSetting {
+interface CaptureSetting {
   /** The system lets this application record the screen. */
   allowed(): boolean;
   platform?: string;

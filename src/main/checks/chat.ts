@@ -6,7 +6,7 @@ import { messageOf } from "../net/error-texts.ts";
 import { ownLabel } from "./leftovers.ts";
 import { defaultBot, logger, type Tools } from "./tools.ts";
 
-export interface Turn {
+interface Turn {
   messages: readonly unknown[];
   lines: ChatLine[];
 }

@@ -3,13 +3,13 @@ import { record, string } from "../../shared/read.ts";
 import type { GatewayEvent } from "../../shared/records.ts";
 import { defaultBot, json, logger, type Tools } from "./tools.ts";
 
-export interface SelfCheckSetting extends Omit<Tools, "ended"> {
+interface SelfCheckSetting extends Omit<Tools, "ended"> {
   showQuick(): void;
   /** Loads the checks that take more than a message. */
   checks(): Promise<typeof import("./checks.ts")>;
 }
 
-export interface SelfCheck {
+interface SelfCheck {
   /** This computer is within the Bots' reach. */
   online(): void;
   hear(event: GatewayEvent): void;

@@ -9,7 +9,7 @@ import { markForeign } from "../files/save.ts";
 import { type ShellHandlers, Written } from "../handle.ts";
 import { createScratch } from "./scratch.ts";
 
-export interface ConvertSetting {
+interface ConvertSetting {
   clock: Clock;
   /** The window that the system's own preview belongs to. */
   window(): Window | null;
@@ -78,7 +78,7 @@ const run = (program: string, args: string[]): Promise<string> =>
   });
 
 /** The document without its script elements; one that never ends takes the rest with it. */
-export function withoutScripts(html: string): string {
+function withoutScripts(html: string): string {
   const tags = /<(\/?)script\b[^>]*>?/gi;
   let kept = "";
   let from = 0;

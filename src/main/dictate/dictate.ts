@@ -9,7 +9,7 @@ import type { Window } from "../desktop/desktop.ts";
 import type { WindowHandlers } from "../handle.ts";
 import { hearLines } from "../lines.ts";
 
-export interface DictationSetting {
+interface DictationSetting {
   platform: string;
   /** The program that listens and writes down what it hears. */
   program: string;
@@ -19,7 +19,7 @@ export interface DictationSetting {
   send(event: DictationEvent): void;
 }
 
-export interface Dictation {
+interface Dictation {
   /** Begins to listen, in place of whoever listens now. */
   startDictation(locale?: string): Promise<string>;
   /** Ends the dictation of this id; without one, whichever runs. Its last words still come. */

@@ -12,7 +12,7 @@ import { appInFront } from "./apple/scripts.ts";
 import { obsidianCommands } from "./obsidian/notes.ts";
 import { createShell } from "./shell/jobs.ts";
 
-export interface ExecutorSetting {
+interface ExecutorSetting {
   /** The application data folder of this person. */
   data: string;
   clock: Clock;

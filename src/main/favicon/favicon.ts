@@ -33,7 +33,7 @@ const headers = {
   "user-agent": userAgent,
 };
 
-export interface FaviconSetting {
+interface FaviconSetting {
   /** The application data folder of this person. */
   data: string;
   dial: Dial;

@@ -12,7 +12,7 @@ import { fitting } from "./fitting.ts";
 import { saveForeign } from "./save.ts";
 import { within } from "./within.ts";
 
-export interface FileSetting {
+interface FileSetting {
   desktop: Pick<Desktop, "saveDialog" | "browse" | "reveal" | "clipboard" | "downloads">;
   link: Pick<Link, "call" | "fetch" | "place">;
   /** The folder in which the gateway on this computer keeps its files. */
@@ -21,7 +21,7 @@ export interface FileSetting {
   window(): Window | null;
 }
 
-export type FileRequest =
+type FileRequest =
   | "save"
   | "read"
   | "inbound"

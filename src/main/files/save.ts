@@ -3,7 +3,7 @@ import { copyFile, mkdtemp, rename, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 
-export interface SavingSetting {
+interface SavingSetting {
   platform: string;
   xattr: string;
   now(): number;

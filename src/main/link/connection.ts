@@ -13,7 +13,7 @@ import type { ReachableGateway } from "./local-answers.ts";
 import { readInvitation } from "./pairing.ts";
 import { BrowserSignIn } from "./signin.ts";
 
-export interface ConnectionSetting extends LinkHooks {
+interface ConnectionSetting extends LinkHooks {
   /** The application data folder of this person. */
   data: string;
   /** The application's version. */

@@ -4,7 +4,7 @@ import { hostname, release } from "node:os";
 import type { ConnectOptions } from "../../gateway/connect.ts";
 
 /** This computer and its tools. */
-export interface Machine {
+interface Machine {
   platform: string;
   /** Tells a Mac's name. */
   scutil: string;

@@ -2,7 +2,7 @@ import { GatewayClient, type GatewayPlatform, type RequestOptions } from "../../
 import type { ConnectOptions } from "../../gateway/connect.ts";
 import type { EventFrame } from "../../gateway/protocol.ts";
 
-export interface FailoverSetting {
+interface FailoverSetting {
   /** The gateway's addresses, the best one first. */
   addresses: string[];
   /** How to connect to one of them, with credentials that are good now. */
@@ -11,7 +11,7 @@ export interface FailoverSetting {
 }
 
 /** What is heard until `stopAndWait` is called. */
-export interface FailoverHooks {
+interface FailoverHooks {
   /** The gateway let the client in; again after each loss. */
   connected(): void;
   event(frame: EventFrame): void;

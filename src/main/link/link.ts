@@ -27,7 +27,7 @@ export interface LinkHooks {
   event(event: GatewayEvent): void;
 }
 
-export interface LinkTools {
+interface LinkTools {
   vault: SealedKeyStore;
   http: Http;
   gateway: GatewayPlatform;
@@ -39,7 +39,7 @@ export interface LinkTools {
 }
 
 /** How the joining of a gateway ended; with a reason when that failed and what was joined before still is. */
-export interface Joined {
+interface Joined {
   joined: boolean;
   reason?: string;
 }

@@ -16,7 +16,7 @@ const patience = 30_000;
 const pauses = { vouched: 2_000, unvouched: 3_000, troubled: 5_000 };
 
 /** What a code invites to. */
-export interface Invitation {
+interface Invitation {
   /** The gateway's WebSocket address. */
   gateway: string;
   /** Opens an account of the cloud service. */
@@ -85,7 +85,7 @@ export async function approveSelf(session: Session, deviceId: string): Promise<O
   }
 }
 
-export interface PairingSetting {
+interface PairingSetting {
   session: Session;
   setup: SetupInfo;
   deviceId: string;

@@ -22,9 +22,9 @@ export class SessionError extends Error {
 }
 
 /** Which connection the headers are for. */
-export type Channel = "chat" | "node";
+type Channel = "chat" | "node";
 
-export interface SessionTools {
+interface SessionTools {
   keys: KeyStore;
   http: Http;
   clock: Clock;

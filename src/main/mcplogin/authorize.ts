@@ -10,7 +10,7 @@ import { registrable } from "../secrets/site.ts";
 const bounds = { limit: 60_000, most: 2 ** 20 };
 
 /** Where a server's sign-in takes place. */
-export interface McpLoginPlan {
+interface McpLoginPlan {
   url: string;
   register: URL;
   authorize: URL;
@@ -19,7 +19,7 @@ export interface McpLoginPlan {
   resource: string;
 }
 
-export interface Client {
+interface Client {
   id: string;
   secret?: string;
 }
@@ -78,12 +78,12 @@ export async function register(
   return id ? { id, ...(secret && { secret }) } : null;
 }
 
-export const base64url = (bytes: Buffer): string => bytes.toString("base64url");
+const base64url = (bytes: Buffer): string => bytes.toString("base64url");
 
 /** What proves at the end that the browser was sent from here. */
 export const newProof = () => ({ verifier: base64url(randomBytes(32)), state: base64url(randomBytes(24)) });
 
-export type Proof = ReturnType<typeof newProof>;
+type Proof = ReturnType<typeof newProof>;
 
 export function authorization(
   { authorize, scope, resource }: McpLoginPlan,

@@ -5,7 +5,7 @@ import type { Clock } from "../../shared/clock.ts";
 /** How long the person may take in the browser. */
 const patience = 600_000;
 
-export interface ReturnPage {
+interface ReturnPage {
   good: boolean;
   title: string;
   text: string;
@@ -17,7 +17,7 @@ export interface Callback {
   answer(page: ReturnPage): void;
 }
 
-export interface Listener {
+interface Listener {
   /** Where the sign-in is to send the browser. */
   redirect: string;
   /** The browser with the right state; fails when none came for ten minutes. */

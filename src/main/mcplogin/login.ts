@@ -10,7 +10,7 @@ import { isInside, openWeb } from "../net/web.ts";
 import { authorization, exchange, newProof, readPlan, register } from "./authorize.ts";
 import { type Callback, listen } from "./callback.ts";
 
-export interface McpLoginTools {
+interface McpLoginTools {
   /** Asks the cloud service. */
   send(path: string, init?: SessionInit): Promise<unknown>;
   /** The host of the cloud service. */
@@ -23,7 +23,7 @@ export interface McpLoginTools {
   clock: Clock;
 }
 
-export type McpLogin = (input: McpLoginInput) => Promise<McpLoginResult>;
+type McpLogin = (input: McpLoginInput) => Promise<McpLoginResult>;
 
 /** Signs in at a server of tools, where it wants that. Two calls for the same server share one sign-in. */
 export function createMcpLogin(tools: McpLoginTools): McpLogin {

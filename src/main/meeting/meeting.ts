@@ -10,7 +10,7 @@ import { oneLine } from "../../shared/visible.ts";
 import { hearLines } from "../lines.ts";
 import { lineOf, type MeetingRecords, openRecords } from "./records.ts";
 
-export interface MeetingSetting {
+interface MeetingSetting {
   platform: string;
   data: string;
   /** The program that hears and writes down both sides. */
@@ -22,7 +22,7 @@ export interface MeetingSetting {
   clock: Clock;
 }
 
-export interface StartOptions {
+interface StartOptions {
   title?: string;
   bot?: string;
   by?: MeetingRecord["by"];

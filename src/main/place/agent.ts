@@ -23,7 +23,7 @@ export function detach(program: string, args: string[]): void {
 }
 
 /** The gateway as a background agent of the system, which outlives the application. */
-export interface Agent {
+interface Agent {
   loaded(): Promise<boolean>;
   /** The process that runs now. */
   pid(): Promise<number | null>;

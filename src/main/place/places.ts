@@ -11,7 +11,7 @@ import { messageOf } from "../net/error-texts.ts";
 import { type Facts, homeOf } from "./home.ts";
 import type { Credential, LocalGateway } from "./local-gateway.ts";
 
-export interface PlacesSetting {
+interface PlacesSetting {
   host: LocalGateway;
   link: Link;
   vault: SealedKeyStore;

@@ -8,7 +8,7 @@ const socketPackage = "8.23.0";
 const runtimeMajor = 24;
 
 /** The gateway as it comes with the application. */
-export interface Bundle {
+interface Bundle {
   root: string;
   stamp: string;
 }
@@ -95,7 +95,7 @@ export async function assemble(host: HostLayout, { source, proxyFor, progress }:
   return runtime;
 }
 
-export interface Assembly {
+interface Assembly {
   /** The folder of the gateway's program. */
   source: string;
   proxyFor(url: string): Promise<string | null>;

@@ -6,7 +6,7 @@ export const gatewayVersion = "2026.11.10";
 
 const quoted = (text: string) => `'${text.replaceAll("'", "'\\''")}'`;
 
-export interface RunnerSetting {
+interface RunnerSetting {
   /** The runtime that runs the gateway. */
   runtime: string;
   /** The cloud service, which relays models and connectors. */

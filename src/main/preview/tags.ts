@@ -1,4 +1,4 @@
-export interface Tag {
+interface Tag {
   name: string;
   /** By name in lower case; those without a value are left out. */
   attributes: Record<string, string>;

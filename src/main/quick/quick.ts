@@ -12,7 +12,7 @@ const refusals = {
   invalid: "这个快捷键不能用，换一个",
 };
 
-export interface Quick {
+interface Quick {
   readonly handlers: Pick<
     Handlers,
     "quick" | "setQuick" | "quickHide" | "quickSize" | "quickOpen" | "reportTray"

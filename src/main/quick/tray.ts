@@ -32,7 +32,7 @@ function picture(): Bitmap {
 }
 
 /** The Bots that wait for the person or have something new, as a page reports them. */
-export function readReport(report: unknown): TrayItem[] {
+function readReport(report: unknown): TrayItem[] {
   if (!Array.isArray(report)) return [];
   const text = (value: unknown) => (typeof value === "string" && value ? value : undefined);
   return report.slice(0, most).flatMap((entry) => {
@@ -53,7 +53,7 @@ const symbols = (keys: string) =>
     .replace("Control", "⌃")
     .replaceAll("+", "");
 
-export interface TrayActions {
+interface TrayActions {
   showQuick(): void;
   /** The keys that bring quick chat up; null while there are none. */
   keys(): string | null;
@@ -62,7 +62,7 @@ export interface TrayActions {
   quit(): void;
 }
 
-export function trayMenu(items: TrayItem[], actions: TrayActions): MenuItem[] {
+function trayMenu(items: TrayItem[], actions: TrayActions): MenuItem[] {
   const row = ({ id, name, unread, waiting, preview }: TrayItem): MenuItem => ({
     label: name,
     note: waiting ? `等你：${waiting}` : `${unread} 条新消息`,

@@ -7,7 +7,7 @@ import { jsonRecord } from "../../shared/read.ts";
 const limit = 150_000;
 
 /** One call of the screen helper, asked for on the command line. */
-export interface Trial {
+interface Trial {
   command: string;
   /** JSON. */
   params: string;

@@ -62,7 +62,7 @@ export async function stagedBefore(
 }
 
 /** How many bytes this disk still takes. */
-export async function roomIn(folder: string): Promise<number> {
+async function roomIn(folder: string): Promise<number> {
   const { bavail, bsize } = await statfs(folder);
   return bavail * bsize;
 }

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { UpdateState } from "../../shared/records.ts";
 import { readStored, writeSettings } from "../disk.ts";
 
-export interface UpdatePrefs extends Pick<UpdateState, "channel" | "auto"> {
+interface UpdatePrefs extends Pick<UpdateState, "channel" | "auto"> {
   /** Made once per installation. */
   id: string;
 }

@@ -8,7 +8,7 @@ export interface Release {
   zip: { path: string; size: number; sha256: string };
 }
 
-export interface Signer {
+interface Signer {
   /** Ed25519, SPKI in DER, base64. */
   publicKey: string;
   /** The application's bundle identifier. */

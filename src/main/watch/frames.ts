@@ -1,7 +1,7 @@
 import { number, record, shape, string, written } from "../../shared/read.ts";
 import type { WatchEvent } from "../../shared/records.ts";
 
-export interface Size {
+interface Size {
   width: number;
   height: number;
 }

@@ -7,13 +7,13 @@ import { missedLink } from "../../shared/unheard.ts";
 import { readFrame, readNote } from "./frames.ts";
 
 /** Where the gateway of the Bot's browser answers, and what lets a connection in there. */
-export interface Entrance {
+interface Entrance {
   /** A WebSocket address of the gateway; its path doesn't count. */
   address: string;
   headers(): Promise<Record<string, string>>;
 }
 
-export interface WatchDeps {
+interface WatchDeps {
   /** Asks the gateway. */
   call(method: string, params: Record<string, unknown>): Promise<unknown>;
   /** Null while there is no gateway to look at. */

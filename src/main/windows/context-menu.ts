@@ -4,7 +4,7 @@ import { saveForeign } from "../files/save.ts";
 import type { Fetch } from "../net/fetch.ts";
 import { mediaAt, proposedName } from "./media.ts";
 
-export interface SpotActions {
+interface SpotActions {
   browse(url: string): void;
   copy(text: string): void;
   /** Stores the picture or video where the person wants it. */

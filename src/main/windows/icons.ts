@@ -14,7 +14,7 @@ const runTool: RunTool = (program, args, ms) =>
   });
 
 /** The icon of an application bundle as a PNG data address, at most 64 pixels wide and high. */
-export async function iconOf(bundle: string, run = runTool): Promise<string | null> {
+async function iconOf(bundle: string, run = runTool): Promise<string | null> {
   const list = join(bundle, "Contents/Info.plist");
   const read = async (key: string) =>
     (await run("/usr/bin/plutil", ["-extract", key, "raw", "-o", "-", list], 5000)).trim();

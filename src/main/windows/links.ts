@@ -12,8 +12,7 @@ export const isAppLink = (text: string) => /^halvexbot:\/\//i.test(text);
 const pages = new Set(["template", "settings", "apps", "bot"]);
 
 /** A link that the main window's page follows; every other one joins a gateway. */
-export const isPageLink = (link: string) =>
-  URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
+const isPageLink = (link: string) => URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
 
 /** What such a link names, only the main window has. */
 export function followInMain(window: Window, main: Pick<MainWindow, "reveal">): void {
@@ -22,7 +21,7 @@ export function followInMain(window: Window, main: Pick<MainWindow, "reveal">): 
   });
 }
 
-export interface Joining {
+interface Joining {
   /**
    * Takes what a sign-in in the browser or a setup link brought; `matched` when that sign-in was begun here. Fails for
    * one that was begun elsewhere.

@@ -2,7 +2,7 @@ import { storableName } from "../../shared/file-name.ts";
 import type { Spot } from "../desktop/desktop.ts";
 import { bytesWithin, type Fetch } from "../net/fetch.ts";
 
-export interface Media {
+interface Media {
   type: string;
   bytes: Uint8Array;
 }

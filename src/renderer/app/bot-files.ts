@@ -4,7 +4,7 @@ import { unlessDone } from "./see-through.ts";
 
 type Gateway = Pick<Host, "call">;
 
-export interface BotFile {
+interface BotFile {
   content: string;
   /** Names this very content; empty when the gateway gave none. */
   hash: string;

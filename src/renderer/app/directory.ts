@@ -3,7 +3,7 @@ import type { Host } from "../../shared/channels.ts";
 import { type ConnectorDirectory, loadDirectory, loadServers, type McpServer } from "./connectors.ts";
 import { useRemote } from "./surroundings/remote.ts";
 
-export interface Directory {
+interface Directory {
   /** Empty where it can't be had; nothing until that is known. */
   known?: ConnectorDirectory;
   /** Why it can't be had. */

@@ -9,7 +9,7 @@ import { type Config, changeConfig, gatewayReturns, readConfig } from "./configu
 import { dropSecrets, secretPath } from "./servers.ts";
 
 /** A secret that a chat service gives to whoever made an app there. */
-export interface InletField {
+interface InletField {
   key: string;
   label: string;
   /** Every such secret begins so. */
@@ -46,7 +46,7 @@ export interface InletRequest {
   name: string;
 }
 
-export interface Inlets {
+interface Inlets {
   status: Partial<Record<InletKind["id"], InletStatus>>;
   requests: InletRequest[];
 }
@@ -112,7 +112,7 @@ export const inletKinds: readonly InletKind[] = [
   },
 ];
 
-export const inletName = (kind: string): string => inletKinds.find(({ id }) => id === kind)?.name ?? kind;
+const inletName = (kind: string): string => inletKinds.find(({ id }) => id === kind)?.name ?? kind;
 
 /** The Bot's account at every chat service, unless a binding names another. */
 export function accountOf(bot: string): string {
@@ -135,7 +135,7 @@ function readBinding(rule: unknown): Binding["match"] & Pick<Binding, "agentId">
 }
 
 /** The Bot's own account of a kind: the one that its rule names, else the one of its name if no other Bot has it. */
-export function accountIn(config: Config, bot: string, kind: string): string | undefined {
+function accountIn(config: Config, bot: string, kind: string): string | undefined {
   const accounts = accountsIn(config, kind);
   const rules = list(config.bindings)
     .map(readBinding)
@@ -210,7 +210,7 @@ export interface InletBot {
 }
 
 /** Which account a Bot gets at a chat service, and by its fields the variables that hold its tokens. */
-export interface Inlet {
+interface Inlet {
   bot: InletBot;
   kind: InletKind["id"];
   account: string;
@@ -399,7 +399,7 @@ export const slackCreateUrl = (bot: string): string =>
   `${slackApi}/apps?new_app=1&manifest_json=${encodeURIComponent(JSON.stringify(slackManifest(bot)))}`;
 
 /** What a chat service says of its failure, in plain words. */
-export function plainError({ name }: Pick<InletKind, "name">, error: string): string {
+function plainError({ name }: Pick<InletKind, "name">, error: string): string {
   if (/invalid_auth|not_authed|token_revoked|unauthorized|401/i.test(error))
     return `${name} 不认这个 token，可能复制错了或者已经失效，断开后重新接入`;
   if (/account_inactive/i.test(error)) return `${name} 那边的 App 被停用或删掉了`;

@@ -8,7 +8,7 @@ import { forgetDrafted, forgetOwn, hasOwn, noteElsewhere, undoesOwn } from "./ow
 
 // What Bots want to change about themselves, until the person has decided.
 
-export interface SkillChange {
+interface SkillChange {
   kind: "skill";
   id: string;
   name: string;

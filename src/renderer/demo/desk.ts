@@ -2,7 +2,7 @@ import type { Handlers, Pushes, PushKey, RequestKey } from "../../shared/channel
 import { type Clock, wait } from "../../shared/clock.ts";
 
 /** What the demo host takes from the page that it lives in. */
-export interface DemoPage {
+interface DemoPage {
   address: URL;
   storage: Pick<Storage, "getItem" | "setItem">;
   clock: Clock;

@@ -20,7 +20,7 @@ import type { CloudReply, WorldOptions } from "./world/contract.ts";
 import { createWorld } from "./world/world.ts";
 
 /** What a page plays in its own way. */
-export interface Play {
+interface Play {
   answer?: WorldOptions["answer"];
   /** The approval cards that wait in a scene. */
   cards?(scene: string, vault: readonly VaultItem[]): SceneCard[];

@@ -27,7 +27,7 @@ export const readSession = shape({
 
 export type Session = ReturnType<typeof readSession>;
 
-export type RunState = "running" | "asleep" | "preparing";
+type RunState = "running" | "asleep" | "preparing";
 
 export const readAccountPlan = shape({
   /** Of the ids "owner" and "trial" are known. */

@@ -3,7 +3,7 @@
 /** Why a connection isn't there: "rejected", "network", "insufficient", "missing_required_fields" … */
 type Reason = string;
 
-export interface CatalogApp {
+interface CatalogApp {
   id: string;
   name: string;
   summary: string;
@@ -18,7 +18,7 @@ export interface CatalogApp {
   via?: string;
 }
 
-export interface AppConnection {
+interface AppConnection {
   id: string;
   app?: string;
   name?: string;
@@ -34,7 +34,7 @@ export interface AppConnection {
   url?: string;
 }
 
-export interface McpServerRow {
+interface McpServerRow {
   id: string;
   name: string;
   url?: string;

@@ -11,7 +11,7 @@ export interface SidebarLayout {
 }
 
 /** A Bot to copy. */
-export interface BotTemplate {
+interface BotTemplate {
   kind: "halvex-bot-template";
   version: 1;
   name: string;

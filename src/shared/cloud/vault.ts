@@ -2,9 +2,9 @@
 
 import { amount, number, shape, string } from "../read.ts";
 
-export type CloudVaultKind = "login" | "card" | "contact";
+type CloudVaultKind = "login" | "card" | "contact";
 
-export interface CloudVaultRow {
+interface CloudVaultRow {
   id: string;
   kind: CloudVaultKind;
   label: string;

@@ -2,7 +2,7 @@
 
 import { flag, given, shape, string } from "../read.ts";
 
-export interface AgentRow {
+interface AgentRow {
   id: string;
   name?: string;
   identity?: { name?: string; avatar?: string };

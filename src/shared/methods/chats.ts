@@ -35,7 +35,7 @@ export interface ContentPart {
 }
 
 /** A file that came in with a person's message. */
-export interface InboundMedia {
+interface InboundMedia {
   url: string;
   fileName: string;
   kind?: "image";
@@ -67,7 +67,7 @@ export interface TranscriptMessage {
 }
 
 /** A run that is under way. */
-export interface InFlightRun {
+interface InFlightRun {
   runId: string;
   startedAt?: number;
   text?: string;
@@ -95,7 +95,7 @@ export interface HistoryPage {
   inFlightRun?: InFlightRun;
 }
 
-export interface SentFile {
+interface SentFile {
   type: "image" | "file";
   mimeType: string;
   fileName: string;
@@ -105,7 +105,7 @@ export interface SentFile {
   sizeBytes: number;
 }
 
-export interface SessionRow {
+interface SessionRow {
   key: string;
   label?: string;
   displayName?: string;
@@ -147,7 +147,7 @@ export interface ChatEntry {
 }
 
 /** One change to a chat's entry. */
-export interface ChatChange {
+interface ChatChange {
   hide?: string;
   pin?: string;
   on?: boolean;

@@ -1,6 +1,6 @@
 // Files: what comes in with messages, what Bots deliver, and a Bot's folder.
 
-export interface ArtifactRow {
+interface ArtifactRow {
   id: string;
   title: string;
   type: string;
@@ -11,7 +11,7 @@ export interface ArtifactRow {
   download?: { mode: "unsupported" | (string & {}) };
 }
 
-export interface FolderEntry {
+interface FolderEntry {
   /** From the Bot's folder on. */
   path: string;
   name: string;
@@ -21,7 +21,7 @@ export interface FolderEntry {
 }
 
 /** A file that changed lately. */
-export interface ChangedFile {
+interface ChangedFile {
   workspacePath: string;
   name: string;
   missing?: boolean;

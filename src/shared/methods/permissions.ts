@@ -35,7 +35,7 @@ export interface PluginQuestion {
 /** When a tool is used without asking, after a review, after asking, or never. */
 export type ToolTier = "always" | "review" | "ask" | "never";
 
-export interface ServerTools {
+interface ServerTools {
   server: string;
   name: string;
   /** `own` marks a tier that the person set for this tool alone. */

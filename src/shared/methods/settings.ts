@@ -1,6 +1,6 @@
 // The gateway itself: its configuration, channels, devices, usage, and the Bots' browser.
 
-export interface McpServer {
+interface McpServer {
   url: string;
   transport: "sse" | "streamable-http";
   /** A secret stands here as "${<variable>}", never itself. */
@@ -45,7 +45,7 @@ export interface GatewayConfig {
   bindings?: readonly Binding[];
 }
 
-export interface ChannelAccount {
+interface ChannelAccount {
   accountId: string;
   running: boolean;
   connected?: boolean;
@@ -53,7 +53,7 @@ export interface ChannelAccount {
 }
 
 /** Somebody wrote to a Bot through a channel for the first time. */
-export interface ChannelPairing {
+interface ChannelPairing {
   requestId: string;
   channel: string;
   accountId: string;
@@ -64,7 +64,7 @@ export interface ChannelPairing {
   metadata?: { name?: string };
 }
 
-export interface UsageTotals {
+interface UsageTotals {
   input: number;
   output: number;
   cacheRead: number;
@@ -83,7 +83,7 @@ interface BrowserRequest<Verb, Path> {
   timeoutMs: number;
 }
 
-export interface ClickInput {
+interface ClickInput {
   kind: "clickCoords";
   x: number;
   y: number;

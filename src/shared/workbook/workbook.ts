@@ -8,9 +8,9 @@ export interface WorkbookSheet {
 }
 
 /** Unpacks what a zip archive has deflated. */
-export type Inflate = (packed: Uint8Array) => AsyncIterable<Uint8Array>;
+type Inflate = (packed: Uint8Array) => AsyncIterable<Uint8Array>;
 
-export interface Limits {
+interface Limits {
   /** The index of the last row that is read of a sheet. */
   lastRow: number;
   /** So many bytes may a part unpack to, and so much text may the cells hold; more fails. */

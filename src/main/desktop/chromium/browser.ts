@@ -11,7 +11,7 @@ import { type Message, Pipe } from "./pipe.ts";
 import { binding, frameScript, guardScript, hostScript, longText, type Told } from "./scripts.ts";
 import type { ChromiumWindow, Target } from "./window.ts";
 
-export interface BrowserOptions {
+interface BrowserOptions {
   program: string;
   /** The folder where the browser keeps what the pages store. */
   profile: string;

@@ -32,7 +32,7 @@ import { openStage } from "./remote.ts";
 import { emptyStage } from "./stage.ts";
 import { ChromiumWindow } from "./window.ts";
 
-export interface ChromiumSetting extends Setting {
+interface ChromiumSetting extends Setting {
   /** The path of Chrome or Chromium. */
   program: string;
   headless: boolean;

@@ -1,7 +1,7 @@
 import { execFile } from "node:child_process";
 import { botOf, Failure, type Going } from "../../../shared/calls.ts";
 
-export interface Caller extends Partial<Going> {
+interface Caller extends Partial<Going> {
   sessionKey?: string;
 }
 

@@ -34,7 +34,7 @@ const piece = new RegExp(
 const longest = 4000;
 
 /** What a shell puts in place of these; it would put something there for any other, too. */
-export type Variables = Readonly<Record<"HOME" | "PWD" | "USER", string>>;
+type Variables = Readonly<Record<"HOME" | "PWD" | "USER", string>>;
 
 const variableOf = (name: string, variables: Variables): string | null => {
   const plain = name.replace(/\W/g, "");

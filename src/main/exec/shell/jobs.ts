@@ -46,7 +46,7 @@ export interface JobView extends OutputPage {
   background?: { pids: number[] };
 }
 
-export interface ShellSetting {
+interface ShellSetting {
   /** The application's own data folder, which no command reads unasked. */
   data: string;
   clock: Clock;

@@ -180,7 +180,7 @@ export interface Plain {
 }
 
 /** Why a command needs the person's word, unless it only reads. */
-export type Judged = { reason: string } | Plain;
+type Judged = { reason: string } | Plain;
 
 /** What a line runs after it has first gone into other folders, and in which. Nothing where shells could read it otherwise. */
 async function entered(

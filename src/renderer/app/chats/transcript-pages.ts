@@ -45,7 +45,7 @@ export async function askHistory(from: From, sessionKey: string, wanted: Wanted)
 export const isIdle = ({ sessionInfo }: HistoryAnswer): boolean => record(sessionInfo).hasActiveRun === false;
 
 /** A page of a transcript. */
-export interface TranscriptPage {
+interface TranscriptPage {
   messages: readonly unknown[];
   /** There are older ones. */
   more: boolean;

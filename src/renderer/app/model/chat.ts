@@ -27,7 +27,7 @@ type WeatherCall = Extract<Call, { kind: "weather" }>;
 type Called = { place: Slot } | { steps: Step[]; index: number } | WeatherCall;
 
 /** A chat as it grows, message by message. */
-export interface Chat {
+interface Chat {
   turns: Turn[];
   /** The lines of the first turns as shown, and of how many: up to the first that changed since. */
   settled: ChatLine[];

@@ -13,7 +13,7 @@ export type MentionTarget =
   | { kind: "app"; id: string; app: string; name: string; state: string; who?: string }
   | { kind: "all"; id: string; name: string };
 
-export interface DraftPart {
+interface DraftPart {
   kind: "text" | "quote";
   text: string;
 }

@@ -1,4 +1,4 @@
-export interface Emoji {
+interface Emoji {
   emoji: string;
   /** Chinese and English, in lower case. */
   words: string;

@@ -17,7 +17,7 @@ export type FaultKind =
   | "other";
 
 /** Why a run ended without a reply, and what the person can do about it. */
-export interface Fault {
+interface Fault {
   kind: FaultKind;
   /** A finished sentence. */
   text: string;

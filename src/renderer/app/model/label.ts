@@ -5,7 +5,7 @@ import type { Mood } from "./mood.ts";
 /** What a Bot is doing, for places that show one plain line. */
 export const liveLabel = (turn: LiveTurn, context: FaceContext): string => face(turn, context).text;
 
-export const liveMood = (turn: LiveTurn, now: number): Mood => face(turn, { now }).mood;
+const liveMood = (turn: LiveTurn, now: number): Mood => face(turn, { now }).mood;
 
 /** What of a page's state the moods come from; see the store for the keys. */
 export interface MoodState {

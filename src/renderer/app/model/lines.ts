@@ -109,7 +109,7 @@ export interface NoticeLine extends Line {
   undo: boolean;
 }
 
-export interface StepsLine extends Line {
+interface StepsLine extends Line {
   role: "steps";
   steps: Step[];
 }
@@ -132,7 +132,7 @@ export interface ThreadLine extends Line {
   key?: string;
 }
 
-export interface AskLine extends Line {
+interface AskLine extends Line {
   role: "ask";
   ask: Ask;
   answer?: string;
@@ -144,19 +144,19 @@ export interface DeviceLine extends Line {
   use: DeviceUse;
 }
 
-export interface FormLine extends Line {
+interface FormLine extends Line {
   role: "form";
   form: Form;
   answered: boolean;
   speaker?: string;
 }
 
-export interface SessionsLine extends Line {
+interface SessionsLine extends Line {
   role: "sessions";
   board: Board;
 }
 
-export interface TurnLine extends Line {
+interface TurnLine extends Line {
   role: "turn";
   note: TurnNote;
 }

@@ -134,7 +134,7 @@ const readBooking = shape({
   url: given(wholeAddress),
 });
 
-export type Booking = Partial<ReturnType<typeof readBooking>>;
+type Booking = Partial<ReturnType<typeof readBooking>>;
 
 function itemsOf(value: unknown, kind: Listing["kind"]): ListingItem[] {
   const needed = kind === "flights" || kind === "itinerary" ? ["airline", "depart", "arrive"] : ["name"];

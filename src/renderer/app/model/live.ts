@@ -4,7 +4,7 @@ import { makeStep, note, type Step, type Verb } from "./steps.ts";
 import { grow, type Streamed } from "./stream.ts";
 import { pass, said, textOf } from "./text.ts";
 
-export type Stage = "queued" | "preparing" | "memory" | "waiting" | "retrying" | "compacting" | "model";
+type Stage = "queued" | "preparing" | "memory" | "waiting" | "retrying" | "compacting" | "model";
 
 /** What a Bot is doing for a session right now. */
 export interface LiveTurn {
@@ -102,7 +102,7 @@ const moved = (turn: LiveTurn, stage: Stage | undefined, now: number): LiveTurn 
   stage === undefined || stage === turn.stage ? turn : { ...turn, stage, stageAt: now };
 
 /** Lets the turn follow the event's run, unless it follows one. */
-export const claimed = (turn: LiveTurn, { runId }: Raw): LiveTurn =>
+const claimed = (turn: LiveTurn, { runId }: Raw): LiveTurn =>
   turn.runId === undefined && typeof runId === "string" ? { ...turn, runId } : turn;
 
 const runStages = new Map<string, Stage>([
@@ -144,7 +144,7 @@ const shownOtherwise = new Set([
 const mostSteps = 200;
 
 /** Folds a tool event's data into the turn. */
-export function toolStep(turn: LiveTurn, info: Raw, now: number): LiveTurn {
+function toolStep(turn: LiveTurn, info: Raw, now: number): LiveTurn {
   const { toolCallId: id, phase } = info;
   if (typeof id !== "string") return turn;
   const name = worded(info.name);
@@ -218,11 +218,11 @@ export const outlives = (
   ended !== turn.runId &&
   (active ?? []).some((run) => run !== ended);
 
-export const thinkingPool = ["正在仔细思考", "正在琢磨", "正在整理思路"];
+const thinkingPool = ["正在仔细思考", "正在琢磨", "正在整理思路"];
 export const workingPool = ["正在完成", "正在推进", "正在处理", "正在搞定", "正在一点点推进"];
 
 /** Preparing and queueing are told only when they take this long. */
-export const slowStageMs = 2000;
+const slowStageMs = 2000;
 
 /** What a turn looks like at this moment. */
 export function face(turn: LiveTurn, { now, workers = [], approving = false }: FaceContext): Face {

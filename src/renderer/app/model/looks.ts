@@ -226,7 +226,7 @@ export const pickable: Shape[] = [
 export const brandLook: Look = { shape: "halvex", color: "ink" };
 
 /** Row 9 of the brand figure as it walks. */
-export const walk = { a: ".##...##....", b: "...##..##..." } as const;
+const walk = { a: ".##...##....", b: "...##..##..." } as const;
 export type Legs = keyof typeof walk;
 
 /** The cells of each layer, in painting order. */

@@ -68,7 +68,7 @@ const ownId = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?=-)/i;
 export const messageIdOf = ({ nonce = "" }: UserLine): string | undefined => ownId.exec(nonce)?.[0];
 
 /** Whether both lines show one message: by its id, or where one has none by words and time. */
-export function sameAsked(one: UserLine, other: UserLine): boolean {
+function sameAsked(one: UserLine, other: UserLine): boolean {
   const [id, otherId] = [messageIdOf(one), messageIdOf(other)];
   if (id && otherId) return id === otherId;
   return one.text === other.text && Math.abs((one.at ?? 0) - (other.at ?? 0)) < sameMessage;

@@ -35,9 +35,9 @@ export interface DeviceUse {
   note?: string;
 }
 
-export type Outcome = { state: "ok" } | { state: "denied" | "failed"; note: string };
+type Outcome = { state: "ok" } | { state: "denied" | "failed"; note: string };
 
-export interface Ability {
+interface Ability {
   prefix: string;
   title: string;
   icon:
@@ -145,7 +145,7 @@ const nodeStep = ({ invokeParamsJson: params }: Raw): string =>
   text((isRecord(params) ? params : jsonRecord(params))?.step, 60);
 
 /** The wording of a screen tool that came without words of its own. */
-export function screenStep(tool: string, input: Raw): string | undefined {
+function screenStep(tool: string, input: Raw): string | undefined {
   const app = typeof input.app === "string" ? input.app.slice(input.app.lastIndexOf(".") + 1) : "";
   const place = app && `「${app}」`;
   switch (tool) {
@@ -215,7 +215,7 @@ export function deviceCallOf(tool: string, input: Raw): DeviceUse | undefined {
   return { command: tool.replace("_", "."), node: "你的 Mac", params: input, state: "running" };
 }
 
-export function deviceUseOf(input: Raw): DeviceUse | undefined {
+function deviceUseOf(input: Raw): DeviceUse | undefined {
   const command = firstText(input.invokeCommand, input.command);
   if (!command || (input.action !== undefined && input.action !== "invoke")) return undefined;
   const params = input.invokeParamsJson ?? input.params ?? input.paramsJSON;

@@ -69,7 +69,7 @@ export const wordsOf = (line: ChatLine): string =>
 const left = new WeakMap<readonly ChatLine[], string>();
 
 /** The last message of a chat that did not go out, and won't by itself; empty without one. */
-export function unsentIn(lines: readonly ChatLine[] = []): string {
+function unsentIn(lines: readonly ChatLine[] = []): string {
   const known = left.get(lines);
   if (known !== undefined) return known;
   const line = lines.findLast((one) => one.role === "user" && one.send?.state === "failed");

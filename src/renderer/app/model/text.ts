@@ -23,7 +23,7 @@ const envelopeLine =
 const mediaAttached =
   /^\[media attached: media:\/\/inbound\/(.+?)---[\da-f-]+(\.[^\]\s]+)?(?: \([^)]*\))?\]$/i;
 
-export interface ReadText {
+interface ReadText {
   text: string;
   files: string[];
   quote?: string;

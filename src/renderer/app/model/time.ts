@@ -37,7 +37,7 @@ export function dayWords(ms: number, now = Date.now()): string {
 }
 
 /** The words of one time marker. */
-export function localTime(day: string, clock?: string, zone = "", now = Date.now()): string {
+function localTime(day: string, clock?: string, zone = "", now = Date.now()): string {
   const [year = 0, month = 0, date = 0] = day.split("-").map(Number);
   if (!clock) return dateText(year, month, date, now);
   const offset = zone.replace(/^([+-]\d\d)(\d\d)$/, "$1:$2");

@@ -72,5 +72,5 @@ export async function goOnMaking(store: Maker, about: Raw, note: Note, late: boo
 const halfMade = (name: string): string =>
   `「${name}」上次没建完，可能少了它的说明或例行。可以在左边右键删掉它，再建一次。`;
 
-export const leftOut = (name: string, problems: readonly string[]): string =>
+const leftOut = (name: string, problems: readonly string[]): string =>
   `「${name}」装好了，有几样没带过来：${problems.join("；")}`;

@@ -267,7 +267,7 @@ const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
 });
 
 /** The line of a message that outlived its window: it did not get through. */
-export function keptLine(id: string, { text, files, quote, to, at, send }: Raw, now: number): UserLine {
+function keptLine(id: string, { text, files, quote, to, at, send }: Raw, now: number): UserLine {
   const { since, error } = record(send);
   return {
     id,

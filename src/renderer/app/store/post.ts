@@ -146,7 +146,7 @@ export function upload(core: Core, chat: string, nonce: string, file: Attachment
 export const hopeless =
   /invalid|forbidden|unauthori[sz]ed|too large|not allowed|denied|unknown method|missing scope|member|成员|太大|请重新添加/i;
 
-export interface Letter {
+interface Letter {
   sessionKey: string;
   agentId: string;
   message: string;

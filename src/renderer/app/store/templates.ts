@@ -160,7 +160,7 @@ const readRoutine = shape({
   enabled: (value) => value !== false,
 });
 
-export type TemplateRoutine = ReturnType<typeof readRoutine>;
+type TemplateRoutine = ReturnType<typeof readRoutine>;
 
 const readSkill = shape({
   name: (value) => plainName(string(value)).replaceAll("/", "-"),
@@ -168,9 +168,9 @@ const readSkill = shape({
   files: namedTexts,
 });
 
-export type TemplateSkill = ReturnType<typeof readSkill>;
+type TemplateSkill = ReturnType<typeof readSkill>;
 
-export function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
+function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
   const sections = [
     title && `${titleHeading}\n\n${title}`,
     starters.length > 0 && [`${startersHeading}\n`, ...starters.map((starter) => `- ${starter}`)].join("\n"),

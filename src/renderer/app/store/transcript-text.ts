@@ -1,7 +1,7 @@
 import type { ChatLine } from "../model/lines.ts";
 import type { ThreadInfo } from "./state.ts";
 
-export interface Exported {
+interface Exported {
   /** The Bot's name, where it is still listed. */
   name?: string;
   bot: string;

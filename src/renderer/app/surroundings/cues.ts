@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { Cue } from "../model/mood.ts";
 
 /** How long each cue plays. */
-export const cueMs: Readonly<Record<Cue, number>> = { glance: 1600, cheer: 900, oops: 700 };
+const cueMs: Readonly<Record<Cue, number>> = { glance: 1600, cheer: 900, oops: 700 };
 
 const eventName = "halvex-cue";
 const glanceRestMs = 500;

@@ -1,5 +1,5 @@
 /** What screens of one page tell each other about a chat. */
-export interface PageEvents {
+interface PageEvents {
   /** The chat that is open was chosen once more. */
   "halvex:again": { bot: string };
   /** A text stands in the chat's draft that the person is to finish. */

@@ -6,7 +6,7 @@ const marks = ["--look-x", "--look-y", "--tilt"];
 let following: HTMLElement | undefined;
 
 /** Ends the current follow. */
-export function release(): void {
+function release(): void {
   following?.removeAttribute("data-follow");
   for (const mark of marks) following?.style.removeProperty(mark);
   following = undefined;

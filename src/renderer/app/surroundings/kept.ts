@@ -17,7 +17,7 @@ import { keysOf, memoryStorage, type PageStorage, readJson, thisPage } from "./s
  * Where the person's words and marks are kept. It reads like local storage, which the browser writes once a minute and
  * loses on a full disk, but what stands here is safe from a crash, a power failure and a full disk.
  */
-export interface Kept extends PageStorage {
+interface Kept extends PageStorage {
   /** What earlier pages kept is there. */
   ready: Promise<unknown>;
   /** Whether all that was stored until now is safe. */

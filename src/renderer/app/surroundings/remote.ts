@@ -100,7 +100,7 @@ export const { cached, remember, fetchOnce, fetchAnew } = page;
 /** What a list says that could not be read again: an older one stands there. */
 export const staleText = (error: string): string => error && `没读到最新的：${error}`;
 
-export interface RemoteOptions {
+interface RemoteOptions {
   /** Kept for the next start too. */
   persist?: boolean;
   /** Loads again each time so many milliseconds have passed. */

@@ -7,7 +7,7 @@ import { jpegAddress, toJpeg } from "./pictures.ts";
 import { createSignal } from "./surroundings.ts";
 
 /** What a sent message carried, of which the gateway's transcript keeps the names alone. */
-export interface SentRecord {
+interface SentRecord {
   bot: string;
   text: string;
   at: number;

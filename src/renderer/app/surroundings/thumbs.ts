@@ -18,7 +18,7 @@ function draw(picture: Picture, height: number): string {
 }
 
 /** Tiny copies of pictures, shown blurred while a picture loads again. */
-export function createThumbs({ storage, clock }: Surroundings, shrink = draw) {
+function createThumbs({ storage, clock }: Surroundings, shrink = draw) {
   let thumbs: Map<string, string> | undefined;
   let writing: (() => void) | undefined;
 

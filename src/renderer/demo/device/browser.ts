@@ -3,7 +3,7 @@ import { base64 } from "../../app/model/attachments.ts";
 import type { Desk } from "../desk.ts";
 
 /** The browser of the demo's Bots: one page of a shop that can be watched, steered and taught on. */
-export interface DemoBrowser {
+interface DemoBrowser {
   request(params: Raw): Raw;
   watch(on: boolean): void;
 }

@@ -1,16 +1,16 @@
-export interface TextPart {
+interface TextPart {
   type: "text";
   text: string;
 }
 
-export interface ToolCallPart {
+interface ToolCallPart {
   type: "toolCall";
   id: string;
   name: string;
   arguments: Record<string, unknown>;
 }
 
-export interface FilePart {
+interface FilePart {
   type: "attachment";
   attachment: {
     label: string;

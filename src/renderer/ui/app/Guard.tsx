@@ -4,7 +4,7 @@ import { Caught } from "../kit/Caught.tsx";
 import { Empty } from "../kit/Empty.tsx";
 import styles from "./App.module.css";
 
-export interface GuardProps {
+interface GuardProps {
   /** What went wrong, in the person's words. */
   title: string;
   /** What is shown; something else gets a chance of its own. */

@@ -15,7 +15,7 @@ const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Ins
 /** Panels come and go without the list drawing anew. */
 const Bots = memo(Sidebar);
 
-export interface LayoutProps {
+interface LayoutProps {
   panel?: Panel;
   onPanel: OnPanel;
   /** A narrow window shows its list, not the chat. */

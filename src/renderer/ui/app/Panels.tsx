@@ -10,7 +10,7 @@ const PhoneLink = opened(async () => (await import("../settings/PhoneLink.tsx"))
 const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
 const Shortcuts = opened(async () => (await import("../palette/Shortcuts.tsx")).Shortcuts);
 
-export interface PanelsProps {
+interface PanelsProps {
   open: Panel;
   onPanel: OnPanel;
   /** Shows the chat, this Bot's if one is named. */

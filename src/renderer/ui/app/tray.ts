@@ -25,7 +25,7 @@ function previewOf(lines: readonly ChatLine[]): string {
 const stuckWords: Partial<Record<Stuck, string>> = { unsent: "消息没发出去", missed: "没等到你批准" };
 
 /** The entries that wait for the person or have news, but for the chat that they are looking at. */
-export function trayItems(store: Store): TrayItem[] {
+function trayItems(store: Store): TrayItem[] {
   const state = store.snapshot();
   const { bots, lines, hiddenLines, approvals, selection } = state;
   const owned = new Map<string | undefined, Approval[]>();

@@ -13,7 +13,7 @@ import { Connected } from "./Connected.tsx";
 import { Custom } from "./Custom.tsx";
 import { Detail } from "./Detail.tsx";
 
-export interface AppsProps {
+interface AppsProps {
   /** The app to open at, or "connected". */
   start?: string;
   onClose(): void;

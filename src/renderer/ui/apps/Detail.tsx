@@ -14,7 +14,7 @@ import { OwnMcp } from "./OwnMcp.tsx";
 import { Paste } from "./Paste.tsx";
 import { ToolList } from "./ToolList.tsx";
 
-export interface DetailProps {
+interface DetailProps {
   /** The app or connection that was asked for. */
   id: string;
   /** Why the apps could not be read. */

@@ -10,7 +10,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { Choice, Group, Row } from "../kit/Settings.tsx";
 import styles from "./Detail.module.css";
 
-export const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
+const MODES = ["always", "review", "ask", "never"] as const satisfies ToolMode[];
 
 export const modeOptions = MODES.map((value) => ({ value, label: toolModeNames[value] }));
 

@@ -12,7 +12,7 @@ import { BotPanel } from "./BotPanel.tsx";
 import styles from "./Inspector.module.css";
 import { RoomPanel } from "./RoomPanel.tsx";
 
-export interface InspectorProps {
+interface InspectorProps {
   /** A Bot or a room. */
   id: string;
   /** The page to open at. */

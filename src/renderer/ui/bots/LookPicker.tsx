@@ -3,7 +3,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { classes } from "../kit/classes.ts";
 import styles from "./LookPicker.module.css";
 
-export interface LookPickerProps {
+interface LookPickerProps {
   shape: Shape;
   color: Color;
   /** Offers the brand's own shape, too. */

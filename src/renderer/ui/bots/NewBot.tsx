@@ -14,7 +14,7 @@ import { PickRole } from "./PickRole.tsx";
 import { type Role, roleBlueprint } from "./roles.ts";
 
 /** One of a list, each as likely as the next. */
-export const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
+const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** Makes a Bot, from nothing or with a job. */
 export function NewBot({ onClose }: { onClose(): void }) {

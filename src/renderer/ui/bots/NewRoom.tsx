@@ -11,7 +11,7 @@ import { useWords } from "../kit/words.ts";
 import { leadTo } from "./lead.ts";
 import styles from "./Making.module.css";
 
-export interface NewRoomProps {
+interface NewRoomProps {
   /** The only member that is chosen at first. */
   first?: string;
   onClose(): void;

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./Panel.module.css";
 
-export interface SectionProps {
+interface SectionProps {
   title: ReactNode;
   children: ReactNode;
 }

@@ -160,7 +160,7 @@ export const roles: readonly Role[] = [
 ];
 
 /** The time zone of this computer. */
-export function timezone(): string {
+function timezone(): string {
   try {
     return Intl.DateTimeFormat().resolvedOptions().timeZone || "Asia/Tokyo";
   } catch {

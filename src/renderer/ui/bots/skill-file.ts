@@ -1,5 +1,5 @@
 /** A skill's file in the parts that a person changes. */
-export interface SkillParts {
+interface SkillParts {
   /** The lines of the front matter, as written. */
   meta: string[];
   description: string;

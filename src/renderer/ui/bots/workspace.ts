@@ -10,7 +10,7 @@ export interface WorkspaceEntry {
   at?: number;
 }
 
-export interface WorkspaceListing {
+interface WorkspaceListing {
   entries: WorkspaceEntry[];
   /** The files that the Bot worked on. */
   recent: WorkspaceEntry[];

@@ -9,7 +9,7 @@ import styles from "./LineView.module.css";
 import { AskCard, DeviceCard, FormCard, SessionsCard, TurnCard } from "./lines.tsx";
 
 /** Where a line stands, be it a chat, a room or a thread, and what can be done from there. */
-export interface LinePlace extends CardPlace {
+interface LinePlace extends CardPlace {
   /** Draws what the person or a Bot has said. */
   message(line: UserLine | BotLine): ReactNode;
   /** Draws a background task, where one can be opened. */

@@ -65,13 +65,13 @@ export function PageCard({ card }: CardProps<"page">) {
   );
 }
 
-export interface ShareButtonProps {
+interface ShareButtonProps {
   page: Page;
   onChange(page: Page): void;
 }
 
 /** Shares a page with everybody who has its address, and takes that back. A guest gets the address of a shared one. */
-export function ShareButton({ page, onChange }: ShareButtonProps) {
+function ShareButton({ page, onChange }: ShareButtonProps) {
   const { host } = usePage();
   const guest = useMember();
   const { busy, problem, act } = useActing();

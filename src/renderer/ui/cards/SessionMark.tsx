@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import styles from "./SessionMark.module.css";
 
-export interface MarkProps {
+interface MarkProps {
   tone: "waiting" | "running" | "done" | "error";
   children?: ReactNode;
 }

@@ -26,7 +26,7 @@ export interface CardPlace {
   publish?(bot: string): Promise<string>;
 }
 
-export type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;
+type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;
 
 /** What every view of a card is drawn from. */
 export interface CardProps<K extends Card["kind"]> {

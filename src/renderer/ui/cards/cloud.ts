@@ -22,7 +22,7 @@ export async function vaultOf(cloud: Cloud): Promise<VaultEntry[]> {
 export const reasonOf = (error: unknown, otherwise: string): Error =>
   new Error((error instanceof Error && error.message.replace(/^[^：]*：/, "")) || otherwise);
 
-export interface Filling {
+interface Filling {
   /** The Bot in whose browser the page stands. */
   bot: string;
   values: Record<string, string>;

@@ -11,7 +11,7 @@ import type { Cloud } from "./cloud.ts";
 
 export type Page = PublishedPage;
 
-export async function loadPages(host: Cloud): Promise<Page[]> {
+async function loadPages(host: Cloud): Promise<Page[]> {
   const { pages } = record(await host.session("/session/pages"));
   return many(needing(readPage, "id"))(pages);
 }
@@ -57,7 +57,7 @@ function freshPages(host: Cloud, since: number): Promise<Page[]> {
   return mine.pages;
 }
 
-export interface Pages {
+interface Pages {
   /** Absent until they are known, and while the gateway can't be asked. */
   pages?: readonly Page[];
   /** Why the last load failed, or empty. */

@@ -6,7 +6,7 @@ import { Walker } from "../kit/Walker.tsx";
 import styles from "./Activity.module.css";
 import { useClock, useSteady } from "./steady.ts";
 
-export interface ActivityProps {
+interface ActivityProps {
   turn: LiveTurn;
   /** Who is at it, where that is not plain. */
   who?: string;

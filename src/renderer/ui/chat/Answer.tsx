@@ -34,7 +34,7 @@ export function newsSince(lines: readonly ChatLine[], { since }: Asked) {
   return { news, asked: false };
 }
 
-export interface AnswerProps {
+interface AnswerProps {
   bot: Bot;
   /** Nothing is told before that. */
   asked?: Asked;

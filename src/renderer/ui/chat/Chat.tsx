@@ -24,7 +24,7 @@ import { useTyping } from "./typing.ts";
 import { Viewers } from "./Viewers.tsx";
 import { createView, useView, useViewState, ViewOf } from "./view.ts";
 
-export interface ChatProps {
+interface ChatProps {
   onPanel: OnPanel;
   /** Given in the narrow layout, where it leads back to the list of chats. */
   onBack?(): void;

@@ -4,7 +4,7 @@ import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import styles from "./FailureNote.module.css";
 
-export interface FailureNoteProps {
+interface FailureNoteProps {
   failure: RunFailure;
   /** What can be done about it in this place. */
   offers(action: FaultAction): boolean;

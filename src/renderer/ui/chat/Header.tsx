@@ -17,7 +17,7 @@ import { Find } from "./finding/Find.tsx";
 import styles from "./Header.module.css";
 import { useView, useViewState } from "./view.ts";
 
-export interface HeaderProps {
+interface HeaderProps {
   bot: Bot;
   onPanel: OnPanel;
   onBack?(): void;

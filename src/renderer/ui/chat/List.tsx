@@ -39,7 +39,7 @@ function placeIn(chat: string, { entry, lines }: StoreState): Anchor | undefined
   return lines[chat]?.some((line) => keyOfLine(line) === place?.key) ? place : undefined;
 }
 
-export interface ListProps {
+interface ListProps {
   bot: Bot;
   /** The reader has gone to another chat: the list comes apart when there is time. */
   left: boolean;

@@ -25,7 +25,7 @@ function Written({ session, ...body }: BotBodyProps & { session?: string }) {
   return <BotBody {...body} text={turn ? followed(said(turn.text)) : body.text} />;
 }
 
-export interface BotMessageProps {
+interface BotMessageProps {
   line: BotLine;
   running?: Row["running"];
 }

@@ -3,7 +3,7 @@ import { Glyph } from "../kit/Icon.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./RoutineTag.module.css";
 
-export interface RoutineTagProps {
+interface RoutineTagProps {
   bot: string;
   routine: string;
   onOpen(): void;

@@ -55,7 +55,7 @@ export function useLive(key?: string): LiveTurn | undefined {
   return turn;
 }
 
-export interface RunningProps {
+interface RunningProps {
   /** Whose reply it is. */
   session: string;
   lines: readonly ChatLine[];

@@ -23,7 +23,7 @@ export function useSidePage() {
     : undefined;
 }
 
-export interface SidePageProps extends NonNullable<ReturnType<typeof useSidePage>> {
+interface SidePageProps extends NonNullable<ReturnType<typeof useSidePage>> {
   bot: Bot;
   busy: boolean;
 }

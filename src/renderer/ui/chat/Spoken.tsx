@@ -5,7 +5,7 @@ import type { Row } from "./rows.ts";
 import styles from "./Spoken.module.css";
 import { useView } from "./view.ts";
 
-export interface Company {
+interface Company {
   bots: Roster;
   /** The person may not change Bots. */
   member: boolean;
@@ -17,7 +17,7 @@ export const nobody: Company = { bots: new Map(), member: false };
 /** Who may have said something in the chat. */
 export const InCompany = createContext(nobody);
 
-export interface SpokenProps {
+interface SpokenProps {
   row: Pick<Row, "starts" | "ends">;
   speaker?: string;
   children: ReactNode;

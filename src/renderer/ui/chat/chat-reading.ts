@@ -7,7 +7,7 @@ import type { Row } from "./rows.ts";
 import { stepIntoSight } from "./stepping.ts";
 import { useView } from "./view.ts";
 
-export interface ChatReading {
+interface ChatReading {
   scroller: RefObject<HTMLDivElement | null>;
   /** Holds the chapters. */
   book: RefObject<HTMLDivElement | null>;

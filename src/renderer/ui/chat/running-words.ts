@@ -44,7 +44,7 @@ export interface ReplyPart {
   grows: boolean;
 }
 
-export interface Replies {
+interface Replies {
   /** What no line holds yet. */
   texts: readonly ReplyPart[];
   /** By line: the key of the text that it came to hold. */

@@ -41,7 +41,7 @@ export interface ShowOptions {
 }
 
 /** What the list does for others; there while it is on the screen. */
-export interface ListHandle {
+interface ListHandle {
   /** The reader is at its end, and stays there. */
   readonly following: boolean;
   /** Goes to the end, and follows it. */

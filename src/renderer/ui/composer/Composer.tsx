@@ -25,7 +25,7 @@ import { useWidth } from "./width.ts";
 
 export type { SlashCommand };
 
-export interface ComposerProps {
+interface ComposerProps {
   /** The chat that is written to: a Bot or a room. */
   bot: Bot;
   /** A reply is in progress there. */

@@ -33,7 +33,7 @@ export function Rewriting({ chat, acting: { busy, act } }: { chat: string; actin
   );
 }
 
-export interface HintChipProps {
+interface HintChipProps {
   label: string;
   onTake(): void;
   onWave(): void;

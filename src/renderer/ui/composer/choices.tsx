@@ -12,7 +12,7 @@ import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
 
 /** What the person may choose instead of typing on, and the keys that do it. */
-export interface Choices {
+interface Choices {
   targets: readonly MentionTarget[];
   /** The list that is open. */
   list?: OptionsProps;
@@ -25,7 +25,7 @@ export interface Choices {
   press(event: KeyboardEvent): boolean;
 }
 
-export interface Asking {
+interface Asking {
   bot: Bot;
   commands: readonly SlashCommand[];
   /** The command that is being typed. */

@@ -3,7 +3,7 @@ import { slashOf } from "./commands.ts";
 import { type Hint, hintFor } from "./hints.ts";
 
 /** What a draft means for the controls around it. */
-export interface DraftReading {
+interface DraftReading {
   /** There is nothing to send. */
   blank: boolean;
   /** A command that is being typed. */

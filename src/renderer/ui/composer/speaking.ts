@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
 
-export interface SpeakingOptions {
+interface SpeakingOptions {
   /** The composer is out of sight. */
   hidden: boolean;
   onDone(): void;

@@ -4,7 +4,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Walker } from "../kit/Walker.tsx";
 import styles from "./Connect.module.css";
 
-export interface FrameProps {
+interface FrameProps {
   busy?: boolean;
   /** At the foot of the window. */
   note?: ReactNode;

@@ -18,7 +18,7 @@ export function useDictation(host: Host, options: DictationOptions): Dictation {
   return { ...rest, ...useSyncExternalStore(subscribe, get) };
 }
 
-export interface DictateButtonProps {
+interface DictateButtonProps {
   dictation: Dictation;
   className?: string;
 }

@@ -8,7 +8,7 @@ import { shimmer } from "../kit/Skeleton.tsx";
 import { DocIcon } from "../message/FileCard.tsx";
 import styles from "./Attached.module.css";
 
-export interface AttachedProps {
+interface AttachedProps {
   files: readonly Attachment[];
   /** How many more are being read. */
   coming: number;

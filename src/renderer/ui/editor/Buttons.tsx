@@ -13,7 +13,7 @@ export interface SlashCommand {
   run(): void;
 }
 
-export interface MoreProps {
+interface MoreProps {
   commands: readonly SlashCommand[];
   onFiles(files: File[]): void;
   /** Adds a picture of a part of the screen. */

@@ -13,7 +13,7 @@ interface Step extends Change {
   time: number;
 }
 
-export interface History {
+interface History {
   add(change: Change, from: Caret, kind: Kind): void;
   /** The changes to be made, in their order. */
   undo(): Change[];

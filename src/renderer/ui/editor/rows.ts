@@ -2,7 +2,7 @@ import { isQuoteLine, type MentionTarget, mentionFinder } from "../../app/model/
 
 // A draft as the editor shows it: rows of text in which names and quotes stand as single characters.
 
-export interface Quote {
+interface Quote {
   kind: "quote";
   /** As they stand in the draft, with the blank line that belongs to them. */
   lines: string;
@@ -39,7 +39,7 @@ const longest = 2000;
 const sizeOf = (piece: Piece): number => (typeof piece === "string" ? piece.length : 1);
 export const lengthOf = (pieces: Pieces): number => pieces.reduce((sum, piece) => sum + sizeOf(piece), 0);
 
-export const isQuote = (piece?: Piece): piece is Quote => typeof piece === "object" && piece.kind === "quote";
+const isQuote = (piece?: Piece): piece is Quote => typeof piece === "object" && piece.kind === "quote";
 
 /** A row holds a quote alone, or none. */
 export const quotes = ({ pieces }: Row): boolean => isQuote(pieces[0]);

@@ -2,7 +2,7 @@ import { chipOf, pieceOf } from "./chips.ts";
 import { type Caret, type Change, joined, lengthOf, type Pieces, type Row, textOf } from "./rows.ts";
 
 /** The rows of a draft as elements of the page. */
-export interface Surface {
+interface Surface {
   readonly rows: readonly Row[];
   apply(change: Change): void;
   /** What an input method has written into a row becomes the row's own; answers the row. */

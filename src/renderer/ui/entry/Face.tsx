@@ -5,7 +5,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Stack } from "../kit/Stack.tsx";
 
-export interface FaceProps {
+interface FaceProps {
   bot: Bot;
   size?: number;
   mood?: Mood | Cue;

@@ -5,7 +5,7 @@ import { Confirm } from "../kit/Confirm.tsx";
 import { Face } from "./Face.tsx";
 import { where } from "./place-name.ts";
 
-export interface RemoveEntryProps {
+interface RemoveEntryProps {
   bot: Bot;
   onClose(): void;
 }

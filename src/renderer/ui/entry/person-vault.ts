@@ -36,7 +36,7 @@ export const kindIcons = {
   secret: "lock",
 } as const satisfies Record<VaultKind, IconName>;
 
-export interface VaultField {
+interface VaultField {
   key: string;
   label: string;
   /** Typed unseen. */

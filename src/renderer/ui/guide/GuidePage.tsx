@@ -4,7 +4,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Button, WordButton } from "../kit/Button.tsx";
 import styles from "./Onboarding.module.css";
 
-export interface GuidePageProps {
+interface GuidePageProps {
   /** Which step this is, among how many. */
   at: number;
   count: number;

@@ -7,14 +7,14 @@ import { CloseButton, Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./MemoryImport.module.css";
 
-export interface MemoryImportProps {
+interface MemoryImportProps {
   onClose(): void;
   /** The memories are on their way to this Bot. */
   onSent(bot: string): void;
 }
 
 /** Begins the message that brings memories. */
-export const memoryMark = "【导入记忆】";
+const memoryMark = "【导入记忆】";
 
 const memoryPrompt =
   "请把你记得的关于我的所有信息都列出来：我的名字和怎么称呼我、所在地和时区、语言、工作和职位、公司和项目、家人和重要的人、兴趣、日常习惯、各种偏好（写作风格、格式、语气、饮食、出行等）、我要求你一直遵守的规则，以及我最近在做的事。每条一行，按类别分组，不要遗漏，也不要加评论。只写你确实记得的内容。";

@@ -9,7 +9,7 @@ import { allSteps, type Step, type WorkArea } from "./steps.ts";
 import { Wake } from "./Wake.tsx";
 import { WorkAreas } from "./WorkAreas.tsx";
 
-export interface OnboardingProps {
+interface OnboardingProps {
   /** Nobody has talked to the primary Bot yet. */
   fresh: boolean;
   onDone(): void;

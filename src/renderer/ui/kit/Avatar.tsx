@@ -19,7 +19,7 @@ import { active, type Cue, type Mood } from "../../app/model/mood.ts";
 import "./Avatar.css";
 import { useHeld } from "./held.ts";
 
-export interface AvatarProps {
+interface AvatarProps {
   look: Look;
   /** 14 to 120. */
   size?: number;
@@ -185,7 +185,7 @@ function once<K, V>(make: (key: K) => V): (key: K) => V {
   };
 }
 
-export interface LayersProps {
+interface LayersProps {
   look: Look;
   /** A walking frame; only the brand figure has them. */
   legs?: Legs;

@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from "react";
 
-export interface CaughtProps {
+interface CaughtProps {
   /** What is shown; something else gets a chance of its own. */
   of?: string;
   /** Stands in place of what failed, until `again` is called. */

@@ -6,7 +6,7 @@ import styles from "./Confirm.module.css";
 import { keepFocus, useFocusBack, useLayer, useWayBack } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
-export interface ConfirmProps {
+interface ConfirmProps {
   /** Whom it is about, drawn above the title. */
   face?: ReactNode;
   title?: string;

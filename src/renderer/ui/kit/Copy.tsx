@@ -4,7 +4,7 @@ import { usePage } from "./page.ts";
 
 const shownMs = 1600;
 
-export interface CopyProps extends ButtonProps {
+interface CopyProps extends ButtonProps {
   /** A text that is yet to be made is made when it is asked for. */
   text: string | (() => Promise<string>);
   /** What it says once that is done. */

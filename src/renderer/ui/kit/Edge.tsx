@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState } from "react";
 
-export interface EdgeProps {
+interface EdgeProps {
   className?: string;
   /** The handle's name for a screen reader. */
   label: string;

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import styles from "./Empty.module.css";
 import { Icon, type IconName } from "./Icon.tsx";
 
-export interface EmptyProps {
+interface EmptyProps {
   icon?: IconName;
   title: string;
   note?: ReactNode;

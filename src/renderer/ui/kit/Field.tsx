@@ -12,7 +12,7 @@ import { composing } from "./keyboard.ts";
 /** What can't be done now is said by the button. A field is only read once all is over, or until it is known what stands there. */
 type Always<Props> = Omit<Props, "disabled">;
 
-export interface FieldProps extends Always<ComponentProps<"input">> {
+interface FieldProps extends Always<ComponentProps<"input">> {
   /** Runs on Enter, never while an input method composes. */
   onEnter?(): void;
   /** The same for Escape, which nothing around the field hears then. */

@@ -2,7 +2,7 @@ import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import type { Acting } from "./acting.ts";
 import { chooseHidden, toNextEmpty } from "./Field.tsx";
 
-export interface FormProps extends Omit<ComponentProps<"form">, "onSubmit"> {
+interface FormProps extends Omit<ComponentProps<"form">, "onSubmit"> {
   /** What sends it. While that runs, nothing in it is unsaved. */
   acting: Pick<Acting, "busy" | "problem">;
   /** Its button was pressed, or Enter in the last field. */

@@ -4,7 +4,7 @@ import { useResting, withHandlers } from "./resting.ts";
 
 export type Side = "top" | "right" | "bottom" | "left";
 
-export interface HintProps {
+interface HintProps {
   label: string;
   /** The trigger: one element that passes its properties on to a real one. */
   children: ReactElement;

@@ -4,7 +4,7 @@ import styles from "./Hint.module.css";
 import type { Side } from "./Hint.tsx";
 import { leaving } from "./leave.ts";
 
-export interface HintLayerProps {
+interface HintLayerProps {
   label: string;
   side: Side;
   anchor: RefObject<Element | null>;

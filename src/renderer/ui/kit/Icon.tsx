@@ -2,7 +2,7 @@ import { drawings, type IconName, type LineName, lines } from "./icons.tsx";
 
 export type { IconName } from "./icons.tsx";
 
-export interface IconProps<Name = IconName> {
+interface IconProps<Name = IconName> {
   name: Name;
   /** 10 to 28. */
   size?: number;
@@ -11,7 +11,7 @@ export interface IconProps<Name = IconName> {
 }
 
 /** Drawings whose line width no caller chooses. */
-export const heavy: Partial<Record<IconName, number>> = { more: 2.4 };
+const heavy: Partial<Record<IconName, number>> = { more: 2.4 };
 
 export function Icon({ name, size = 16, stroke = 1.5 }: IconProps) {
   return (

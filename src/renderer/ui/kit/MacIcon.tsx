@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 
-export interface MacIconProps {
+interface MacIconProps {
   /** An ability of the Mac: calendar, reminders, notes, obsidian, messages, mail, location, shell, screen, vault. */
   id: string;
   size?: number;

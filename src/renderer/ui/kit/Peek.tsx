@@ -3,7 +3,7 @@ import type { Side } from "./Hint.tsx";
 import { needed } from "./needed.tsx";
 import { type Resting, useResting, withHandlers } from "./resting.ts";
 
-export interface PeekFrame {
+interface PeekFrame {
   side?: Side;
   /** Width and inner spacing; 260 and "10px 12px" unless given. */
   frame?: { width: number; padding: number | string };
@@ -11,7 +11,7 @@ export interface PeekFrame {
   label?: string;
 }
 
-export interface PeekProps extends PeekFrame {
+interface PeekProps extends PeekFrame {
   /** The trigger: one element that passes its properties on to a real one. */
   children: ReactElement;
   content: ReactNode;

@@ -42,7 +42,7 @@ export function FadeImg({ thumb, className, onLoad, ...rest }: FadeImgProps) {
   );
 }
 
-export interface BlurHoldProps {
+interface BlurHoldProps {
   thumb: string;
   className?: string;
   style?: CSSProperties;

@@ -5,12 +5,12 @@ import { useLayer } from "./layers.ts";
 import { useBarred } from "./owners.tsx";
 import styles from "./Select.module.css";
 
-export interface Option {
+interface Option {
   value: string;
   label: string;
 }
 
-export interface SelectProps {
+interface SelectProps {
   value: string;
   options: readonly Option[];
   onChange(value: string): void;

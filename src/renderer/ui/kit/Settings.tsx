@@ -7,7 +7,7 @@ export { Select as Choice } from "./Select.tsx";
 export { Switch } from "./Switch.tsx";
 export { ago, when } from "./times.ts";
 
-export interface GroupProps {
+interface GroupProps {
   title?: string;
   note?: ReactNode;
   /** The section that settings links lead to. */
@@ -29,7 +29,7 @@ export function Group({ title, note, id, owners, children }: GroupProps) {
   );
 }
 
-export interface RowProps {
+interface RowProps {
   title: ReactNode;
   note?: ReactNode;
   tone?: "danger" | "warning";
@@ -49,7 +49,7 @@ export function Row({ title, note, tone, children }: RowProps) {
   );
 }
 
-export interface LoadingGroupProps {
+interface LoadingGroupProps {
   title?: string;
   rows?: number;
 }

@@ -18,7 +18,7 @@ import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 import { Losing } from "./words.ts";
 
-export interface SheetProps {
+interface SheetProps {
   /** Every dismissal: Escape, a press outside the children, a `CloseButton`. */
   onClose(): void;
   /** Takes Escape over, to step back from an inner view. */
@@ -30,7 +30,7 @@ export interface SheetProps {
   children: ReactNode;
 }
 
-export interface Question {
+interface Question {
   title: string;
   action: string;
   /** What becomes of it. */
@@ -130,7 +130,7 @@ export function CloseButton({ children, ...rest }: Partial<IconButtonProps> & { 
   );
 }
 
-export interface SheetFrameProps extends ComponentProps<"div"> {
+interface SheetFrameProps extends ComponentProps<"div"> {
   width?: number;
 }
 

@@ -1,7 +1,7 @@
 import { classes } from "./classes.ts";
 import styles from "./Skeleton.module.css";
 
-export interface SkeletonBarProps {
+interface SkeletonBarProps {
   /** Pixels, or a share such as "58%". */
   width: number | string;
   height?: number;
@@ -19,7 +19,7 @@ export function SkeletonBar({ width, height = 10, className }: SkeletonBarProps)
   );
 }
 
-export interface SkeletonRowsProps {
+interface SkeletonRowsProps {
   count?: number;
   icon?: boolean;
   lines?: 1 | 2;

@@ -6,7 +6,7 @@ import styles from "./Stack.module.css";
 /** The person's letters, from the name of their computer; the page hands them to the kit: `<Me value={…}>`. */
 export const Me = createContext("我");
 
-export interface StackProps {
+interface StackProps {
   looks: readonly Look[];
   size?: number;
 }

@@ -3,7 +3,7 @@ import type { CSSProperties } from "react";
 import { useBarred } from "./owners.tsx";
 import styles from "./Switch.module.css";
 
-export interface SwitchProps {
+interface SwitchProps {
   checked: boolean;
   onChange(checked: boolean): void;
   disabled?: boolean;

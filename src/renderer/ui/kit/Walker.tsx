@@ -2,7 +2,7 @@ import { brandLook, eyeColor, layerPath, sizeOf } from "../../app/model/looks.ts
 import { Layers } from "./Avatar.tsx";
 import styles from "./Walker.module.css";
 
-export interface WalkerProps {
+interface WalkerProps {
   size?: number;
   label?: string;
 }

@@ -1,7 +1,7 @@
 import { useRef, useState } from "react";
 import { useActing } from "./acting.ts";
 
-export interface Chosen<T> {
+interface Chosen<T> {
   /** What is known, but what the person just chose as long as that is being saved. */
   shown: T;
   saving: boolean;

@@ -9,7 +9,7 @@ export interface Code<P> {
   ready?: ComponentType<P>;
 }
 
-export interface Coming<P> {
+interface Coming<P> {
   /** Absent until its code is here. */
   View?: ComponentType<P>;
   failed: boolean;

@@ -35,7 +35,7 @@ const notePress = ({ target }: Event) => {
 };
 
 /** What the base components tell about a wish to close. */
-export interface Dismissal {
+interface Dismissal {
   reason: string;
   event: Event;
 }

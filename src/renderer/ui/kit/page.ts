@@ -8,7 +8,7 @@ import type { UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 
 /** Something of the page that changes; it stays the same object or value until it does. */
-export interface Source<T> {
+interface Source<T> {
   get(): T;
   /** Answers the function that ends the subscription. */
   subscribe(listener: () => void): () => void;
@@ -24,7 +24,7 @@ export interface FavoriteEmojis extends Source<unknown> {
 }
 
 /** The tiny pictures that stand in for a picture until it has loaded. */
-export interface ThumbStore {
+interface ThumbStore {
   thumbOf(id: string): string | undefined;
   keepThumb(id: string, picture: HTMLImageElement): void;
 }

@@ -2,7 +2,7 @@ import { type ReactElement, useState, useSyncExternalStore } from "react";
 import { Edge } from "./Edge.tsx";
 import styles from "./pane.module.css";
 
-export interface PaneOptions {
+interface PaneOptions {
   /** The stored width; `base` stands in for none. */
   stored?: number;
   /** Asks to store a width, or to forget it. Once per drag or key. */

@@ -25,7 +25,7 @@ export interface Resting {
 
 type Handlers = Partial<Record<`on${string}`, (event: never) => void>>;
 
-export interface Delays {
+interface Delays {
   openMs: number;
   closeMs: number;
   focusMs: number;

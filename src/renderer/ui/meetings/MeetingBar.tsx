@@ -7,7 +7,7 @@ import { useMeeting } from "./useMeeting.ts";
 
 const Recording = needed(async () => (await import("./Recording.tsx")).Recording);
 
-export interface MeetingBarProps {
+interface MeetingBarProps {
   bot: string;
   /** Goes to the chat of the Bot that got the record. */
   onOpen(bot: string): void;

@@ -14,7 +14,7 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { handOff } from "./handoff.ts";
 import styles from "./MeetingsSheet.module.css";
 
-export interface MeetingsSheetProps {
+interface MeetingsSheetProps {
   /** The chat whose Bot gets a record that belongs to none. */
   chat: string;
   onClose(): void;

@@ -5,7 +5,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import styles from "./MeetingBar.module.css";
 
-export interface RecordingProps {
+interface RecordingProps {
   meeting: MeetingState;
   bot: string;
   ending: boolean;

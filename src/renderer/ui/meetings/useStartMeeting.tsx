@@ -3,7 +3,7 @@ import { useStore } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 
-export const consentKey = "halvex.meeting.consent";
+const consentKey = "halvex.meeting.consent";
 
 /** Begins to record a meeting for the chat; the first time it asks whether that is all right. */
 export function useStartMeeting(

@@ -17,7 +17,7 @@ export const DocIcon = ({ name, small = false }: { name: string; small?: boolean
   />
 );
 
-export interface FileCardProps {
+interface FileCardProps {
   name: string;
   /** In bytes. */
   size?: number;

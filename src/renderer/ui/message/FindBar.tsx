@@ -6,7 +6,7 @@ import { composing } from "../kit/keyboard.ts";
 import styles from "./FindBar.module.css";
 import { matchesIn, rangesOf } from "./matches.ts";
 
-export interface FindBarProps {
+interface FindBarProps {
   /** Another one each time that somebody asks for it. */
   asked: object;
   label: string;

@@ -1,6 +1,6 @@
 import styles from "./LazyToolbar.module.css";
 
-export interface LazyToolbarProps {
+interface LazyToolbarProps {
   label: string;
   /** Makes what is behind the door, in the element that holds it, and answers what takes the focus there. */
   open(place: HTMLElement): HTMLElement | null;

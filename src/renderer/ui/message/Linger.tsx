@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import styles from "./Linger.module.css";
 
-export interface LingerProps {
+interface LingerProps {
   show: boolean;
   children: ReactNode;
 }

@@ -6,7 +6,7 @@ import { directionOf } from "./markdown/direction.ts";
 import styles from "./markdown/Markdown.module.css";
 import { Notes } from "./markdown/Notes.tsx";
 
-export interface MarkdownProps {
+interface MarkdownProps {
   text: string;
   className?: string;
   /** A long text is drawn in steps, between which the page goes on. */
@@ -35,7 +35,7 @@ export function Markdown({ text, className, gradual = false }: MarkdownProps) {
   );
 }
 
-export interface MarkdownTextProps {
+interface MarkdownTextProps {
   blocks: readonly Block[];
   references: References;
   /** What the footnotes say. */

@@ -1,6 +1,6 @@
 import type { HTMLAttributes } from "react";
 
-export interface MediumProps extends HTMLAttributes<HTMLElement> {
+interface MediumProps extends HTMLAttributes<HTMLElement> {
   name: string;
   /** What a press does. */
   label: string;

@@ -23,7 +23,7 @@ function Shown(props: FadeImgProps) {
   return <FadeImg {...props} draggable={false} onError={() => setBroken(true)} />;
 }
 
-export interface PictureCardProps {
+interface PictureCardProps {
   src: string;
   name: string;
   /** The picture's own size. */
@@ -47,17 +47,17 @@ export function PictureCard({ src, name, size, thumb, onOpen }: PictureCardProps
   );
 }
 
-export interface PictureHoldProps {
+interface PictureHoldProps {
   size?: PictureSize;
   thumb: string;
 }
 
 /** What keeps the place of a picture that is not here yet. */
-export const PictureHold = ({ size, thumb }: PictureHoldProps) => (
+const PictureHold = ({ size, thumb }: PictureHoldProps) => (
   <BlurHold className={styles.hold} thumb={thumb} style={pictureBox(size) ?? { width: 160, height: 192 }} />
 );
 
-export interface StripPicture {
+interface StripPicture {
   /** Absent while the picture is on its way. */
   src?: string;
   name: string;
@@ -65,7 +65,7 @@ export interface StripPicture {
   thumb?: string;
 }
 
-export interface PictureStripProps {
+interface PictureStripProps {
   items: readonly StripPicture[];
   onOpen?(index: number): void;
 }
@@ -103,7 +103,7 @@ export function PictureStrip({ items, onOpen }: PictureStripProps) {
   );
 }
 
-export interface InboundPicturesProps {
+interface InboundPicturesProps {
   host: Pick<Host, "inbound">;
   refs: readonly string[];
   names: readonly string[];
@@ -134,7 +134,7 @@ export function InboundPictures({ host, refs, names, sizes, onOpen }: InboundPic
   return <div ref={place}>{content}</div>;
 }
 
-export interface BotPictureProps {
+interface BotPictureProps {
   asset: Asset;
   home?: string;
   read: Read;

@@ -1,7 +1,7 @@
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./QuotePill.module.css";
 
-export interface QuotePillProps {
+interface QuotePillProps {
   text: string;
   /** Leads to the message that was quoted. */
   onOpen?(): void;

@@ -10,7 +10,7 @@ import styles from "./ReactPicker.module.css";
 
 const EmojiCatalog = needed(async () => (await import("./EmojiCatalog.tsx")).EmojiCatalog);
 
-export interface ReactPickerProps {
+interface ReactPickerProps {
   /** The corner at which the picker opens, in window coordinates. */
   at: Point;
   /** Opens above that point. */

@@ -4,7 +4,7 @@ import { chipsWidth, chipWidth, looking, nextChips, still } from "./chips.ts";
 import { LookingEyes } from "./LookingEyes.tsx";
 import styles from "./ReactionRow.module.css";
 
-export interface ReactionRowProps {
+interface ReactionRowProps {
   groups: readonly ReactionChip[];
   side: "bot" | "user";
   /** As `reactionKey` makes it. */

@@ -14,7 +14,7 @@ export interface Removal {
 
 const undoMs = 6000;
 
-export interface RemovedProps {
+interface RemovedProps {
   removed: Removal;
   /** It was brought back, or the time for that is over. */
   onDone(): void;

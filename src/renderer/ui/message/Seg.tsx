@@ -5,7 +5,7 @@ import { headroom } from "./headroom.ts";
 import { LazyToolbar } from "./LazyToolbar.tsx";
 import styles from "./Seg.module.css";
 
-export interface SegProps {
+interface SegProps {
   children: ReactNode;
   /** The tray beside the part; made when the part is first pointed at or reached by keyboard. */
   tools?(): ReactNode;

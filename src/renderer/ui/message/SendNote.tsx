@@ -4,7 +4,7 @@ import type { SendState } from "../../app/model/lines.ts";
 import { WordButton } from "../kit/Button.tsx";
 import styles from "./SendNote.module.css";
 
-export interface SendNoteProps {
+interface SendNoteProps {
   send: SendState;
   onResend(): void;
   onDiscard(): void;

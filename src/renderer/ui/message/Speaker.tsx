@@ -5,7 +5,7 @@ import { Button } from "../kit/Button.tsx";
 import { PeekAt, useRest } from "../kit/Peek.tsx";
 import styles from "./Speaker.module.css";
 
-export interface SpeakerFaceProps {
+interface SpeakerFaceProps {
   who: Bot;
   busy?: boolean;
   onOpen(): void;

@@ -52,7 +52,7 @@ function useMarks(rows: string[][]): string[] {
 
 const toolsName = "表格的操作";
 
-export interface TableCardProps {
+interface TableCardProps {
   text: string;
   /** What the message around it defines. */
   references?: References;

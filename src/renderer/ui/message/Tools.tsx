@@ -6,7 +6,7 @@ import { ReactPicker } from "./ReactPicker.tsx";
 import { useRing } from "./ring.ts";
 import styles from "./Tools.module.css";
 
-export interface ToolsProps {
+interface ToolsProps {
   side: "bot" | "user";
   /** What "复制" copies. */
   text: string;

@@ -12,7 +12,7 @@ import { InboundVideo } from "./Video.tsx";
 import { kept, partsOf } from "./visuals.ts";
 import { isWide } from "./wide.ts";
 
-export interface UserBodyProps {
+interface UserBodyProps {
   chat: string;
   line: UserLine;
   /** Opens the viewer on the line's `visualsOf` at this one. */

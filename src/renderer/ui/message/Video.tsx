@@ -10,7 +10,7 @@ import { Medium } from "./Medium.tsx";
 import { assetBox, type Read, useAssetUrl } from "./media.ts";
 import styles from "./Video.module.css";
 
-export interface VideoTileProps {
+interface VideoTileProps {
   /** Absent while the video is on its way. */
   src?: string;
   name: string;
@@ -24,7 +24,7 @@ export interface VideoTileProps {
 const beyond = 10_000_000;
 
 /** The first frame of a video and how long it is. */
-export function VideoTile({ src, name, size, onOpen, onUnplayable }: VideoTileProps) {
+function VideoTile({ src, name, size, onOpen, onUnplayable }: VideoTileProps) {
   const [duration, setDuration] = useState(0);
   const [own, setOwn] = useState<PictureSize>();
   const probing = useRef(false);
@@ -81,7 +81,7 @@ export function VideoTile({ src, name, size, onOpen, onUnplayable }: VideoTilePr
   );
 }
 
-export interface InboundVideoProps extends Omit<VideoTileProps, "src"> {
+interface InboundVideoProps extends Omit<VideoTileProps, "src"> {
   host: Pick<Host, "inbound">;
   refName: string;
   /** In bytes, where this device sent it. */
@@ -104,7 +104,7 @@ export function InboundVideo({ host, refName, bytes, ...tile }: InboundVideoProp
   );
 }
 
-export interface BotMediumProps {
+interface BotMediumProps {
   asset: Asset;
   home?: string;
   read: Read;

@@ -11,7 +11,7 @@ export const chipsWidth = (chips: readonly ReactionChip[]): number =>
   chips.reduce((sum, chip) => sum + chipWidth(chip) + 4, chips.length > 0 ? -4 : 0);
 
 /** A chip on the screen: it may have just come, grown, or be on its way out. */
-export interface ShownChip {
+interface ShownChip {
   chip: ReactionChip;
   phase: "idle" | "pop" | "bump" | "exit";
   /** Counts the changes, so that a movement can begin anew. */

@@ -41,7 +41,7 @@ const tries = 6;
 /** The host hands out nothing larger, in bytes. */
 const mostShown = 20 * 1024 * 1024;
 
-export interface Loading {
+interface Loading {
   src?: string;
   /** Every try has failed, or there was no use in one. */
   failed: boolean;

@@ -15,7 +15,7 @@ export type Piece =
   | { kind: "table"; text: string }
   | { kind: "text"; text: string; blocks: readonly Block[]; notes: readonly Block[][] };
 
-export interface Message {
+interface Message {
   pieces: Piece[];
   references: References;
 }

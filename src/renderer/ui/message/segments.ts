@@ -2,7 +2,7 @@ import { endsCode, fenceOf } from "../../app/model/code.ts";
 import { cellsOf } from "./markdown/cells.ts";
 
 /** A piece of a message: a table by itself, or what stands between tables. */
-export interface Segment {
+interface Segment {
   kind: "text" | "table";
   text: string;
 }

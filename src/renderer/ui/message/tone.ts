@@ -13,7 +13,7 @@ const brightness = (color: string): number => {
 };
 
 /** White or dark, whichever can be read on the colour. */
-export const inkOn = (color: string): string => (1.05 / (brightness(color) + 0.05) >= 4.5 ? light : dark);
+const inkOn = (color: string): string => (1.05 / (brightness(color) + 0.05) >= 4.5 ? light : dark);
 
 /** The colours of the person's bubbles in a Bot's chat, for an element around the lines. */
 export function toneStyle(look: Look): CSSProperties {

@@ -22,7 +22,7 @@ export interface MediaItem {
 }
 
 /** A file of a person's line, with what this device remembers of sending it. */
-export interface SentFile {
+interface SentFile {
   name: string;
   /** In bytes. */
   size?: number;
@@ -57,7 +57,7 @@ export function attachmentsOf(names: readonly string[], sent: readonly SentItem[
   });
 }
 
-export interface SentPicture {
+interface SentPicture {
   name: string;
   src: string;
   size?: PictureSize;
@@ -65,7 +65,7 @@ export interface SentPicture {
   ref?: string;
 }
 
-export interface UserParts {
+interface UserParts {
   /** Pictures that this device has small versions of. */
   pictures: SentPicture[];
   /** Without any: references to the gateway's, and the names that the line lists for them. */

@@ -15,7 +15,7 @@ import { brings } from "./brings.ts";
 import { Routines } from "./Routines.tsx";
 import styles from "./TemplateOffer.module.css";
 
-export interface TemplateOfferProps {
+interface TemplateOfferProps {
   /** Names the template at the cloud service. */
   code: string;
   onClose(): void;

@@ -10,7 +10,7 @@ import { wordsOf } from "./text.ts";
 import { useItems } from "./useItems.ts";
 import { useRows } from "./useRows.ts";
 
-export interface PaletteProps {
+interface PaletteProps {
   onPanel: OnPanel;
   /** The person went to a chat: the narrow layout leaves the list. */
   onOpen?(): void;

@@ -52,7 +52,7 @@ const sections: readonly (readonly [id: string, page: string, label: string])[] 
   ["backups", "电脑", "备份"],
 ];
 
-export type Shown = Pick<StoreState, "bots"> & {
+type Shown = Pick<StoreState, "bots"> & {
   ready: boolean;
   guest: boolean;
   theme: StoreState["prefs"]["theme"];

@@ -8,14 +8,14 @@ import { type LoadedHit, readOn, search } from "./loaded.ts";
 const pauseMs = 400;
 const limit = 25;
 
-export interface Answer {
+interface Answer {
   /** What was asked. */
   query: string;
   hits: SearchHit[];
   truncated: boolean;
 }
 
-export interface Found {
+interface Found {
   /** What the gateway found last; older than the search text while it is asked again. */
   answer?: Answer;
   searching: boolean;

@@ -23,7 +23,7 @@ export function excerpt(text: string, words: readonly string[], room = 18): stri
   return first > room ? `…${text.slice(first - room).replace(/^[\uDC00-\uDFFF]/, "")}` : text;
 }
 
-export interface Run {
+interface Run {
   text: string;
   hit: boolean;
 }

@@ -4,7 +4,7 @@ import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keyboard.ts";
 import styles from "./AskBar.module.css";
 
-export interface AskBarProps {
+interface AskBarProps {
   placeholder: string;
   onSubmit(text: string): void;
   /** What the Bot says to it, shown above the field. */

@@ -14,7 +14,7 @@ import { Shown } from "./Shown.tsx";
 import { useFile } from "./useFile.ts";
 import { useWhole } from "./useWhole.ts";
 
-export interface PreviewProps {
+interface PreviewProps {
   source: PreviewSource;
   /** Of the chat's Bot or room. */
   look: Look;

@@ -16,7 +16,7 @@ export const paceOf = (count: number, seen: number): number =>
   Math.max(1, (count * rowHeight - seen) / (tallest - seen));
 
 /** The first of what is drawn, and the first behind it. */
-export interface InView {
+interface InView {
   top: number;
   bottom: number;
   left: number;

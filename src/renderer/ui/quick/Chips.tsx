@@ -2,7 +2,7 @@ import type { Attachment } from "../../app/model/attachments.ts";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./QuickChat.module.css";
 
-export interface ChipsProps {
+interface ChipsProps {
   files: readonly Attachment[];
   onRemove(id: string): void;
 }

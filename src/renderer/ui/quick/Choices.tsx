@@ -3,7 +3,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import styles from "./QuickChat.module.css";
 
-export interface ChoicesProps {
+interface ChoicesProps {
   bots: readonly Bot[];
   current?: Bot;
   defaultId?: string;

@@ -25,7 +25,7 @@ interface Asking {
 /** What the person writes into the panel. */
 export const useQuestionText = () => useWords("quick question", "", string);
 
-export interface Sent {
+interface Sent {
   bot: Bot;
   /** The gateway did not take it yet, and is asked again. */
   again?: true;

@@ -15,7 +15,7 @@ import { useToday } from "../kit/today.ts";
 import { Markdown } from "../message/Markdown.tsx";
 import styles from "./RoutineSheet.module.css";
 
-export interface RoutineSheetProps {
+interface RoutineSheetProps {
   bot: string;
   routine: string;
   onClose(): void;

@@ -129,7 +129,7 @@ function Device({ machine, owner, onRename, onRemove }: DeviceProps) {
   );
 }
 
-export function PhoneInvite() {
+function PhoneInvite() {
   const [open, setOpen] = useState(false);
   return (
     <>

@@ -29,7 +29,7 @@ const shortcuts = [
   { value: "CommandOrControl+Alt+G", label: systemKeys("⌘⌥G") },
 ];
 
-export interface GeneralProps {
+interface GeneralProps {
   onGuide?(): void;
   onMemory?(): void;
 }

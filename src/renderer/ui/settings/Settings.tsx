@@ -16,7 +16,7 @@ import { homeOf, ownPages, type PageId, pages } from "./sections.ts";
 import { Usage } from "./Usage.tsx";
 import { Vault } from "./Vault.tsx";
 
-export interface SettingsProps {
+interface SettingsProps {
   /** The section to open at. */
   focus?: string;
   onClose(): void;

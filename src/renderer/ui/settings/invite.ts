@@ -4,7 +4,7 @@ import { number, record, string } from "../../../shared/read.ts";
 import { parseSetup } from "../../../shared/setup.ts";
 
 /** What a phone scans to join. */
-export interface PairingInvite {
+interface PairingInvite {
   code: string;
   /** Absent for one that does not end. */
   expiresAt?: number;

@@ -10,7 +10,7 @@ import { composing } from "../kit/keyboard.ts";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./ChoosePrimary.module.css";
 
-export interface ChoosePrimaryProps {
+interface ChoosePrimaryProps {
   /** The candidates. */
   bots: readonly Bot[];
   onClose(): void;

@@ -20,7 +20,7 @@ function keyed(key: string, width: number): number | undefined {
   return undefined;
 }
 
-export interface ColumnProps {
+interface ColumnProps {
   /** Only faces stand in it. */
   compact: boolean;
   /** It fills the window. */

@@ -28,7 +28,7 @@ export interface Acts {
   renamed(bot: Bot, name?: string): void;
 }
 
-export interface EntryProps {
+interface EntryProps {
   bot: Bot;
   acts: Acts;
   /** The digit that opens the entry, while the digits are shown. */
@@ -106,7 +106,7 @@ function Name({ bot, acts, primary, renaming }: NameProps) {
   );
 }
 
-export interface RowProps extends EntryProps {
+interface RowProps extends EntryProps {
   /** In the narrow layout faces are larger and times are shown. */
   narrow: boolean;
 }

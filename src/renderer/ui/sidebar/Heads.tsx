@@ -22,7 +22,7 @@ export const LooseHead = ({ acts }: { acts: SectionActs }) => (
   </header>
 );
 
-export interface GroupHeadProps {
+interface GroupHeadProps {
   group: SidebarGroup;
   /** The entries that the group shows. */
   members: readonly Bot[];

@@ -20,7 +20,7 @@ export interface SectionActs extends Acts {
   named(group: string, name?: string): void;
 }
 
-export interface ListProps {
+interface ListProps {
   store: Store;
   roster: Roster;
   arrangement: Arrangement;

@@ -3,7 +3,7 @@ import { modifierSign } from "./hold.ts";
 import styles from "./Marks.module.css";
 import type { Signs } from "./signs.ts";
 
-export interface KeycapProps {
+interface KeycapProps {
   slot: number;
   /** At the corner of a face instead of within a row. */
   over?: boolean;

@@ -4,7 +4,7 @@ import { composing } from "../kit/keyboard.ts";
 import { useWords } from "../kit/words.ts";
 import styles from "./NameField.module.css";
 
-export interface NameFieldProps {
+interface NameFieldProps {
   /** What bears the name. */
   id: string;
   name: string;

@@ -4,7 +4,7 @@ import { type Acts, type PeekedProps, RailItem } from "./Entry.tsx";
 import styles from "./Rail.module.css";
 import { useSigns } from "./signs.ts";
 
-export interface RailProps {
+interface RailProps {
   roster: Roster;
   arrangement: Arrangement;
   slots: ReadonlyMap<string, number>;

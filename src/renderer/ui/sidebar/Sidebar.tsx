@@ -19,7 +19,7 @@ import { Rail } from "./Rail.tsx";
 import styles from "./Sidebar.module.css";
 import { listKeys } from "./walk.ts";
 
-export interface SidebarProps {
+interface SidebarProps {
   onPanel: OnPanel;
   /** The person opened an entry: the narrow layout leaves the list. */
   onOpen?(): void;

@@ -4,7 +4,7 @@ import { type ComponentProps, type ReactNode, useLayoutEffect, useMemo } from "r
 import { entryKey, zoneKey } from "./drag.ts";
 import styles from "./Sortable.module.css";
 
-export interface SortableProps {
+interface SortableProps {
   /** The entry's id. */
   id: string;
   zone: string;
@@ -47,7 +47,7 @@ export const Ghost = ({ children }: { children: ReactNode }): ReactNode => (
   </div>
 );
 
-export interface ZoneProps extends ComponentProps<"section"> {
+interface ZoneProps extends ComponentProps<"section"> {
   /** Its zone name. */
   id: string;
   /** The drop would land here. */

@@ -10,7 +10,7 @@ import type { Form } from "./Entry.tsx";
 const isMember = (store: Store): boolean => !isOwner(store.snapshot().link);
 
 /** What the entry's menu leaves to the sidebar. */
-export interface BotChoices {
+interface BotChoices {
   pin(id: string): void;
   rename(id: string): void;
   nameGroup(group: string): void;

@@ -22,7 +22,7 @@ export interface Signs {
   stuck?: Stuck;
 }
 
-export interface Words {
+interface Words {
   /** Stands out before the text. */
   lead?: string;
   text: string;

@@ -26,7 +26,7 @@ export interface AnswerHandle {
   goOn(): void;
 }
 
-export interface AnswerProps {
+interface AnswerProps {
   ref: Ref<AnswerHandle>;
   threadKey: string;
   /** The person opened the thread, not the Bot. */

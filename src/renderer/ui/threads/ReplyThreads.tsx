@@ -4,7 +4,7 @@ import { useStore } from "../../app/store/store.ts";
 import { Glyph } from "../kit/Icon.tsx";
 import styles from "./ReplyThreads.module.css";
 
-export interface ReplyThreadsProps {
+interface ReplyThreadsProps {
   bot: string;
   line: string;
   side: "bot" | "user";

@@ -8,7 +8,7 @@ import { briefOf, stateWords, type ThreadState, taskStateOf, useThreadOf } from 
 import styles from "./ThreadCard.module.css";
 import { ThreadMark } from "./ThreadMark.tsx";
 
-export interface ThreadCardProps {
+interface ThreadCardProps {
   line: ThreadLine;
   bot: string;
 }

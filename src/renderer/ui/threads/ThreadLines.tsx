@@ -30,7 +30,7 @@ import { briefOf } from "./rules.ts";
 import { ThreadCard } from "./ThreadCard.tsx";
 import styles from "./ThreadLines.module.css";
 
-export interface ThreadLinesProps {
+interface ThreadLinesProps {
   threadKey: string;
   bot: string;
   rows: readonly Row[];

@@ -8,7 +8,7 @@ import styles from "./ThreadList.module.css";
 import { ThreadMark } from "./ThreadMark.tsx";
 import { useThreads } from "./useThreads.ts";
 
-export interface ThreadListProps {
+interface ThreadListProps {
   chat: string;
   onClose(): void;
 }

@@ -18,7 +18,7 @@ export interface Asked {
   picture?: number;
 }
 
-export interface ThreadMenuProps {
+interface ThreadMenuProps {
   threadKey: string;
   title: string;
   asked: Asked;

@@ -12,7 +12,7 @@ import { goOn, goOnAt, useWords, WordsOf } from "../kit/words.ts";
 import { filesRefused, useFilesRefused } from "./files-refused.ts";
 import styles from "./ThreadStart.module.css";
 
-export interface ThreadStartProps {
+interface ThreadStartProps {
   bot: string;
   /** The message that the thread is about. */
   source: { id: string; text: string };

@@ -15,7 +15,7 @@ export interface Pinned {
   show(line: Element | Range): void;
 }
 
-export interface Followed {
+interface Followed {
   /** How many lines there are; nothing before they are read. */
   count?: number;
   /** Name the first and the last of them. */

@@ -5,7 +5,7 @@ import type { StoreState, ThreadInfo } from "../../app/store/state.ts";
 import { useStore } from "../../app/store/store.ts";
 import { ago } from "../kit/times.ts";
 
-export const threadRules = {
+const threadRules = {
   /** So many are listed as active; those that run are listed anyhow. */
   activeCap: 5,
   /** A finished thread is no longer active after this time. */

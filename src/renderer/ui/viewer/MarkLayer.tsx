@@ -15,7 +15,7 @@ import {
   strokePath,
 } from "./marks.ts";
 
-export interface MarkLayerProps {
+interface MarkLayerProps {
   marks: readonly Mark[];
   /** The mark that is being drawn. */
   live?: Mark;

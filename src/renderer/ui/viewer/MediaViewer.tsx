@@ -18,7 +18,7 @@ import { captionOf, placeholderOf } from "./viewer-texts.ts";
 import { isNarrow, wrap } from "./zoom.ts";
 
 /** The original with the marks drawn into it. */
-export type MarkedPicture = File;
+type MarkedPicture = File;
 
 export interface MediaViewerProps {
   items: readonly MediaItem[];

@@ -6,7 +6,7 @@ import type { ViewState } from "./zoom.ts";
 /** How long a changed view holds the picture as it was drawn; then it is drawn sharp. */
 const settles = 180;
 
-export interface PictureProps {
+interface PictureProps {
   src: string;
   name: string;
   /** Its size on the stage before any zoom, once it is known. */

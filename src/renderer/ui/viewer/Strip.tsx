@@ -3,7 +3,7 @@ import { Icon } from "../kit/Icon.tsx";
 import type { MediaItem } from "../message/visuals.ts";
 import styles from "./Strip.module.css";
 
-export interface ThumbProps {
+interface ThumbProps {
   item: MediaItem;
   src?: string;
   current: boolean;
@@ -13,7 +13,7 @@ export interface ThumbProps {
 }
 
 /** An item by its small picture. */
-export function Thumb({ item, src, current, marked, onOpen }: ThumbProps) {
+function Thumb({ item, src, current, marked, onOpen }: ThumbProps) {
   const place = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     if (current) place.current?.scrollIntoView({ behavior: "smooth", inline: "center", block: "nearest" });
@@ -41,7 +41,7 @@ export function Thumb({ item, src, current, marked, onOpen }: ThumbProps) {
   );
 }
 
-export interface StripProps {
+interface StripProps {
   items: readonly MediaItem[];
   index: number;
   sources: readonly (string | undefined)[];

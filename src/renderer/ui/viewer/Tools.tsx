@@ -5,7 +5,7 @@ import type { MediaItem } from "../message/visuals.ts";
 import { chooseTool, clearMarks, type Markup, undo } from "./markup.ts";
 import styles from "./Tools.module.css";
 
-export interface TopBarProps {
+interface TopBarProps {
   item: MediaItem;
   /** How many marks there are. */
   marks: number;

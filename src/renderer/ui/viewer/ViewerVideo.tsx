@@ -4,7 +4,7 @@ import { VideoControls } from "./VideoControls.tsx";
 import styles from "./ViewerVideo.module.css";
 import { aside } from "./zoom.ts";
 
-export interface ViewerVideoProps {
+interface ViewerVideoProps {
   src: string;
   /** The video's name for a screen reader. */
   label: string;

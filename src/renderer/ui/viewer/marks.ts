@@ -5,7 +5,7 @@ export interface Spot {
   readonly y: number;
 }
 
-export interface Rect extends Spot {
+interface Rect extends Spot {
   readonly width: number;
   readonly height: number;
 }
@@ -20,7 +20,7 @@ interface Common {
 
 export type Pin = Common & { readonly kind: "pin"; readonly at: Spot };
 export type Region = Common & { readonly kind: "region"; readonly rect: Rect };
-export type Stroke = Common & { readonly kind: "stroke"; readonly points: readonly Spot[] };
+type Stroke = Common & { readonly kind: "stroke"; readonly points: readonly Spot[] };
 export type Mark = Pin | Region | Stroke;
 
 export const longestNote = 280;

@@ -12,7 +12,7 @@ export interface Markup {
   readonly open?: { readonly id: string; readonly was: string };
 }
 
-export interface MarkDraft {
+interface MarkDraft {
   readonly marks: readonly Mark[];
   readonly note: string;
 }

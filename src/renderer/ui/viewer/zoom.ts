@@ -9,7 +9,7 @@ export interface ViewState {
   readonly phase: "idle" | "animated" | "panning";
 }
 
-export const MIN = 1;
+const MIN = 1;
 export const MAX = 5;
 
 export const still: ViewState = { scale: MIN, x: 0, y: 0, phase: "idle" };
@@ -19,15 +19,14 @@ export const isNarrow = (width: number): boolean => width < 600;
 /** The room that an item leaves at either side; a narrow stage has none to give away. */
 export const aside = (width: number): number => (isNarrow(width) ? 12 : 56);
 
-export const clampTo = (value: number, low: number, high: number): number =>
-  Math.min(high, Math.max(low, value));
+const clampTo = (value: number, low: number, high: number): number => Math.min(high, Math.max(low, value));
 
 /** A place in a ring of that many; 0 for an empty one. */
 export const wrap = (value: number, total: number): number =>
   total > 0 ? ((value % total) + total) % total : 0;
 
 /** What the picture's size is before any zoom, and the room that it has. */
-export interface Box {
+interface Box {
   readonly picture: Size;
   readonly stage: Size;
 }

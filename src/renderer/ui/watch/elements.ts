@@ -10,7 +10,7 @@ const readAnnotation = shape({
 });
 
 export type Annotation = ReturnType<typeof readAnnotation>;
-export type Box = Annotation["box"];
+type Box = Annotation["box"];
 
 const roles: Record<string, string> = {
   button: "按钮",

@@ -21,7 +21,7 @@ export function plainReason(error: unknown): string {
   return /[\u4e00-\u9fff]/.test(text) && !/error|exception|\{|http/.test(lower) ? text : fallback;
 }
 
-export interface Signal {
+interface Signal {
   bars: 1 | 2 | 3;
   level: "good" | "fair" | "bad";
   text: string;

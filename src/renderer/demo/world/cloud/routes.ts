@@ -2,7 +2,7 @@ import { type Raw, record } from "../../../../shared/read.ts";
 import type { SessionInit } from "../../../../shared/records.ts";
 import type { CloudReply } from "../contract.ts";
 
-export interface Asked {
+interface Asked {
   /** What stands in the path where the route says ":id". */
   id: string;
   query: URLSearchParams;

@@ -3,7 +3,7 @@ import type { Script } from "../runs.ts";
 const busy = "The AI service needs a short break. Please try again in a few minutes.";
 
 /** The texts with which runs end, by kind of failure. */
-export const demoFaults: Readonly<Record<string, string>> = {
+const demoFaults: Readonly<Record<string, string>> = {
   busy,
   timeout: "LLM request timed out.",
   network: "Connection error.",

@@ -1,4 +1,4 @@
-export interface CatalogEntry {
+interface CatalogEntry {
   id: string;
   name: string;
   summary: string;

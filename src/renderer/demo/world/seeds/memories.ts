@@ -1,4 +1,4 @@
-export interface Memory {
+interface Memory {
   id: string;
   kind: "shared" | "user" | "memory" | "reference";
   file: string;

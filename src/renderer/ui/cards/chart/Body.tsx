@@ -6,7 +6,7 @@ import { barOf, layoutOf, linesOf, plot, seriesName, space, tick, underTitle } f
 import styles from "./Body.module.css";
 import { slicesOf, square } from "./pie.ts";
 
-export interface ChartBodyProps {
+interface ChartBodyProps {
   card: ChartCard;
   /** In the enlarged view. */
   wide?: boolean;

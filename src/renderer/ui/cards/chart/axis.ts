@@ -5,7 +5,7 @@ const cjk = "\u2e80-\uffff";
 const beside = new RegExp(`^(?:[¥$€£₩%°].*|[^${cjk}]{1,3}|[${cjk}])$`, "s");
 
 /** Too long to stand next to every number: it is said once, above the chart. */
-export const wordy = (unit: string): boolean => unit !== "" && !beside.test(unit);
+const wordy = (unit: string): boolean => unit !== "" && !beside.test(unit);
 
 /** A number beside the drawing. */
 export const tick = (value: number, unit: string, more = 0): string =>
@@ -20,7 +20,7 @@ export const underTitle = ({ subtitle, unit }: ChartCard): string =>
 
 export const seriesName = (name: string, index: number): string => name || `系列 ${index + 1}`;
 
-export interface Scale {
+interface Scale {
   low: number;
   high: number;
   ticks: number[];
@@ -59,7 +59,7 @@ function cut(text: string, room: number): string {
 export const space = { width: 376, height: 168 };
 export const plot = { top: 8, bottom: 146, right: 368 };
 
-export interface Layout {
+interface Layout {
   scale: Scale;
   /** What is written beside each tick. */
   ticks: readonly string[];
@@ -110,7 +110,7 @@ export function layoutOf({ chart, labels, series, unit }: ChartCard): Layout {
   };
 }
 
-export interface Bar {
+interface Bar {
   x: number;
   y: number;
   width: number;

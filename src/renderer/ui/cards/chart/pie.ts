@@ -6,7 +6,7 @@ const middle = 72;
 const outer = 62;
 const inner = 38;
 
-export interface Slice {
+interface Slice {
   label: string;
   value: number;
   /** In per cent, whole. */

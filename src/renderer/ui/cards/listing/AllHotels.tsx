@@ -8,7 +8,7 @@ import styles from "./HotelPage.module.css";
 import { countOf, lineOf, said } from "./listing-texts.ts";
 import { Thumb } from "./Parts.tsx";
 
-export interface AllHotelsProps {
+interface AllHotelsProps {
   listing: Listing;
   onBack(): void;
   onPick(index: number): void;

@@ -11,7 +11,7 @@ import { Thumb } from "./Parts.tsx";
 
 export const logoFrame = { width: 28, height: 28, borderRadius: 6, fontSize: 13 };
 
-export interface FlightRowProps {
+interface FlightRowProps {
   item: ListingItem;
   selected: boolean;
   expanded: boolean;

@@ -10,7 +10,7 @@ import styles from "./HotelPage.module.css";
 import { mapsOf, routeOf, said } from "./listing-texts.ts";
 import { AskAbout, Stars, Thumb } from "./Parts.tsx";
 
-export interface HotelPageProps {
+interface HotelPageProps {
   listing: Listing;
   /** -1 for all. */
   index: number;

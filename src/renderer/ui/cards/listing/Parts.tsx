@@ -21,7 +21,7 @@ export const ListingFrame = ({ className, ...rest }: FrameProps) => (
   <Frame className={classes(styles.frame, className)} {...rest} />
 );
 
-export interface ThumbProps {
+interface ThumbProps {
   src?: string;
   /** Its first letter stands in for a picture that is not to be had. */
   label?: string;
@@ -92,7 +92,7 @@ export function Deal({ item }: { item: ListingItem }) {
   );
 }
 
-export interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
+interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
   item: ListingItem;
   placeholder: string;
 }
@@ -148,7 +148,7 @@ export function More({ more, one }: { more: NonNullable<Listing["more"]>; one: O
   );
 }
 
-export interface SlotsProps {
+interface SlotsProps {
   slots: readonly string[];
   picked: string;
   off: boolean;

@@ -16,7 +16,7 @@ const airlineWords = ({ airline }: ListingItem): string[] =>
     .split(/[\s/·、,，&+]+/)
     .filter((word) => word.length > 1);
 
-export function sameAirline(one: ListingItem, other: ListingItem): boolean {
+function sameAirline(one: ListingItem, other: ListingItem): boolean {
   const words = new Set(airlineWords(one));
   return airlineWords(other).some((word) => words.has(word));
 }

@@ -17,7 +17,7 @@ import {
 } from "./projection.ts";
 import { Credit, Tiles } from "./Tiles.tsx";
 
-export interface PriceMapProps {
+interface PriceMapProps {
   pins: readonly PricePin[];
   selected?: number;
   onSelect?(id: number): void;

@@ -5,7 +5,7 @@ import { Button, type ButtonProps } from "../../kit/Button.tsx";
 import type { CardPlace } from "../card-place.ts";
 import { useSettled } from "../settled.ts";
 
-export interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
+interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
   card: Card;
   place: CardPlace;
   /** Which of the card's choices it gives. */

@@ -1,7 +1,7 @@
 import { outside } from "../../kit/outside.ts";
 import styles from "./Cover.module.css";
 
-export interface CoverProps {
+interface CoverProps {
   label: string;
   /** Where it leads outside; nothing covers what leads nowhere. */
   url?: string;

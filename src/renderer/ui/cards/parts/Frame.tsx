@@ -20,7 +20,7 @@ export const Frame = ({ label, wide, className, ...rest }: FrameProps) => (
   />
 );
 
-export interface HeadProps {
+interface HeadProps {
   /** An icon's name, or what stands in its place, 36 pixels wide. */
   mark?: IconName | Exclude<ReactNode, string>;
   title: ReactNode;

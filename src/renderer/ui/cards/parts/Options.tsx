@@ -17,7 +17,7 @@ function walk(event: KeyboardEvent<HTMLElement>) {
   else options[at]!.click();
 }
 
-export interface OptionsProps {
+interface OptionsProps {
   label: string;
   className?: string;
   children: ReactNode;
@@ -30,7 +30,7 @@ export const Options = ({ label, className, children }: OptionsProps) => (
   </fieldset>
 );
 
-export interface OptionProps {
+interface OptionProps {
   /** The same for all options of which one is chosen; without it any number may be. */
   group?: string;
   chosen: boolean;

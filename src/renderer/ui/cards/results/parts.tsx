@@ -8,7 +8,7 @@ import { useOneAnswer } from "../listing/answering.ts";
 import { Actions, Head } from "../parts/Frame.tsx";
 import styles from "./parts.module.css";
 
-export interface ResultHeadProps {
+interface ResultHeadProps {
   icon: IconName;
   title: string;
   note: string;
@@ -36,7 +36,7 @@ export const Leads = ({ url, children }: { url: string; children: ReactNode }) =
     </Button>
   );
 
-export interface MoreProps {
+interface MoreProps {
   expanded: boolean;
   onToggle(): void;
   /** What it says while there is more. */
@@ -50,7 +50,7 @@ export const More = ({ expanded, onToggle, children }: MoreProps) => (
   </button>
 );
 
-export interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
+interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
   prompts: readonly string[];
 }
 

@@ -4,7 +4,7 @@ import { WordsOf } from "../../kit/words.ts";
 import { CardView } from "../CardView.tsx";
 import type { CardPlace } from "../card-place.ts";
 
-export interface ShownProps extends Partial<CardPlace> {
+interface ShownProps extends Partial<CardPlace> {
   card: Card;
 }
 

@@ -66,7 +66,7 @@ export function tempColor(celsius: number): string {
   return `rgb(${warm.map((channel, index) => Math.round(cold[index]! + (channel - cold[index]!) * part)).join(",")})`;
 }
 
-export interface Hour {
+interface Hour {
   label: string;
   picture: PictureName;
   /** A temperature, or what the sun does. */

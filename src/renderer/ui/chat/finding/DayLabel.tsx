@@ -8,7 +8,7 @@ const shownMs = 1500;
 /** Below the list's upper edge: the day is that of the line that stands there. */
 const height = 72;
 
-export interface DayLabelProps {
+interface DayLabelProps {
   scroller: RefObject<HTMLElement | null>;
   book: RefObject<HTMLElement | null>;
 }

@@ -13,7 +13,7 @@ const signMs = 220;
 const spring =
   "linear(0, 0.03866 4%, 0.133 8%, 0.2566 12%, 0.3901 15%, 0.5206 19%, 0.6396 23%, 0.7426 27%, 0.8278 31%, 0.8954 35%, 0.9467 38%, 0.9837 42%, 1.009 46%, 1.024 50%, 1.033 54%, 1.036 58%, 1.035 62%, 1.032 65%, 1.028 69%, 1.023 73%, 1.019 77%, 1.014 81%, 1.01 85%, 1.007 88%, 1.004 92%, 1.002 96%, 1.001)";
 
-export interface SidewaysParts {
+interface SidewaysParts {
   /** Scrolls the conversation. */
   scroller: HTMLElement;
   /** Over it: holds the times of the messages in view while the person peeks at them. */

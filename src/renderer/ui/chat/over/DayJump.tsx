@@ -9,7 +9,7 @@ import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
 import styles from "./DayJump.module.css";
 import sheets from "./Sheets.module.css";
 
-export interface DayJumpProps {
+interface DayJumpProps {
   chat: string;
   /** Brings the days with messages, each as 2026-03-09. */
   load(): Promise<ReadonlySet<string>>;

@@ -9,7 +9,7 @@ import { plainHeadline } from "./headline.ts";
 import sheets from "./Sheets.module.css";
 import styles from "./Versions.module.css";
 
-export interface VersionsProps {
+interface VersionsProps {
   bot: string;
   onClose(): void;
 }

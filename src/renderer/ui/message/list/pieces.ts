@@ -2,7 +2,7 @@ import type { ChatLine } from "../../../app/model/lines.ts";
 import { sameList } from "../../../app/model/same.ts";
 
 /** Things that follow one another and are kept together. */
-export interface Piece<T> {
+interface Piece<T> {
   key: number;
   items: T[];
   /** In view, or next to what is: drawn at once. The others follow when there is time. */

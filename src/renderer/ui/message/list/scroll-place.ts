@@ -24,7 +24,7 @@ export interface KeptPlace {
   end(): void;
 }
 
-export interface PlaceListeners {
+interface PlaceListeners {
   /** The list shows something else, or has another size. */
   onLook(): void;
   /** Whether the list follows its end has changed. */

@@ -8,7 +8,7 @@ import { drawText } from "./Inline.tsx";
 import styles from "./Markdown.module.css";
 import { Table } from "./Table.tsx";
 
-export interface BlocksProps {
+interface BlocksProps {
   blocks: readonly Block[];
   references: References;
 }

@@ -6,7 +6,7 @@ import { type Language, languageOf, loadLanguage } from "./languages.ts";
 import { whenNear } from "./near.ts";
 import { createPainter } from "./painter.ts";
 
-export interface CodeProps {
+interface CodeProps {
   /** As the text names it; may be empty. */
   language: string;
   text: string;

@@ -16,7 +16,7 @@ export function useCopied(): [copied: boolean, mark: () => void] {
   return [at > 0, () => setAt(Date.now())];
 }
 
-export interface CopyButtonProps {
+interface CopyButtonProps {
   text: string;
   className?: string;
 }

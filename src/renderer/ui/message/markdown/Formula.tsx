@@ -15,7 +15,7 @@ const load = (): Promise<Draw> => {
   return loading;
 };
 
-export interface FormulaProps {
+interface FormulaProps {
   /** In TeX. */
   text: string;
   display: boolean;

@@ -7,7 +7,7 @@ import styles from "./Link.module.css";
 import { mentionColor } from "./links.ts";
 import { WebLink } from "./WebLink.tsx";
 
-export interface LinkProps {
+interface LinkProps {
   /** Empty where the text's own may not be followed. */
   href: string;
   title?: string;

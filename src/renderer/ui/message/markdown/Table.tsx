@@ -6,7 +6,7 @@ import { fadeEdges } from "./edges.ts";
 import { drawText } from "./Inline.tsx";
 import styles from "./Table.module.css";
 
-export interface TableProps {
+interface TableProps {
   aligns: readonly Align[];
   /** The head first. */
   rows: readonly string[][];

@@ -12,7 +12,7 @@ import styles from "./WebLink.module.css";
 /** What is known of the pages that links lead to, by the address in the text. */
 const previews = new Map<string, LinkPreview>();
 
-export interface WebLinkProps {
+interface WebLinkProps {
   href: string;
   title?: string;
   children: ReactNode;
@@ -45,7 +45,7 @@ export function WebLink({ href, title, children }: WebLinkProps) {
   );
 }
 
-export interface LinkMarkProps {
+interface LinkMarkProps {
   href: string;
   /** The address of the page's own icon. */
   icon?: string;
@@ -54,7 +54,7 @@ export interface LinkMarkProps {
 }
 
 /** The icon of a link's site, or a globe. */
-export function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
+function LinkMark({ href, icon, size = 14, globe = 18 }: LinkMarkProps) {
   const [failed, setFailed] = useState<readonly string[]>([]);
   const shown = [faviconOf(href), icon].find((address) => address && !failed.includes(address));
   if (!shown) {
@@ -96,14 +96,14 @@ function Address({ of: address }: { of: string }) {
   );
 }
 
-export interface LinkCardProps {
+interface LinkCardProps {
   href: string;
   /** The title where the page tells none. */
   fallback: string;
 }
 
 /** What a page says of itself. It is fetched for that, unless a look might already do something there. */
-export function LinkCard({ href, fallback }: LinkCardProps) {
+function LinkCard({ href, fallback }: LinkCardProps) {
   const { host } = usePage();
   const [preview, setPreview] = useState(previews.get(href));
   const personal = isPersonal(href);

@@ -39,7 +39,7 @@ interface Referred {
 /** What a text defines and names. */
 export type Named = Readonly<Pick<State, "links" | "notes" | "named">>;
 
-export interface ReadText extends Referred {
+interface ReadText extends Referred {
   blocks: Block[];
   /** For texts that belong together. */
   own: Named;

@@ -20,7 +20,7 @@ interface List {
   gap: boolean;
 }
 
-export type Frame = Holder | List;
+type Frame = Holder | List;
 
 /** A block that may take in lines. */
 export type Leaf =

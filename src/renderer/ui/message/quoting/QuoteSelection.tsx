@@ -7,7 +7,7 @@ import { copyOf } from "../copying.ts";
 import styles from "./QuoteSelection.module.css";
 import { rangeNow, type Selected, sameRange, selectedIn } from "./selected.ts";
 
-export interface QuoteSelectionProps {
+interface QuoteSelectionProps {
   /** The part of the page whose messages are meant. */
   scope: RefObject<HTMLElement | null>;
   label: string;

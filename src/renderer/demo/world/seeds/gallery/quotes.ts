@@ -1,8 +1,8 @@
 import { faviconService } from "../../../../../shared/defaults.ts";
 
-export const quoteLogo = (domain: string): string => faviconService(domain, 64);
+const quoteLogo = (domain: string): string => faviconService(domain, 64);
 
-export const quoteRow = (
+const quoteRow = (
   name: string,
   symbol: string,
   cap: string,
