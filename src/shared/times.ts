@@ -9,7 +9,8 @@ export function dayText(time: number | Date): string {
 /** The local day of the week, as in 周四. */
 export const weekdayText = (time: number | Date): string => `周${"日一二三四五六"[new Date(time).getDay()]}`;
 
-const isDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text);
+/** An ISO text that names a day and no time. */
+export const isDay = (text: string): boolean => /^\d{4}-\d\d-\d\d$/.test(text);
 
 /** The time that an ISO text names; a day without one begins where the person is. */
 export const timeOf = (text: string): number => new Date(isDay(text) ? `${text}T00:00` : text).getTime();

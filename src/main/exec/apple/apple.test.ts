@@ -125,6 +125,10 @@ test("what is added goes where it was asked to, else to the usual place", async 
     list: "买",
     due: null,
   });
+  await ask("reminders.add", { title: "体检", dueISO: "2026-12-25" });
+  expect(apps().Reminders.lists[0].reminders).toMatchObject([
+    { alldayDueDate: new Date(2026, 11, 25).toJSON() },
+  ]);
   expect(await ask("notes.add", { title: " <b>&", body: "一\r\n\n<i>" })).toMatchObject({
     folder: "备忘录",
     title: "<b>&",

@@ -1,7 +1,7 @@
 import { type Executor, Failure } from "../../../shared/calls.ts";
 import type { destinationParameters } from "../../../shared/commands.ts";
 import { cut, type Raw, record, string, text } from "../../../shared/read.ts";
-import { timeOf } from "../../../shared/times.ts";
+import { isDay, timeOf } from "../../../shared/times.ts";
 import { bounded } from "../bounded.ts";
 import type { Jxa } from "./jxa.ts";
 import * as scripts from "./scripts.ts";
@@ -81,7 +81,8 @@ function commandsWith(jxa: Jxa, now: () => number) {
       const title = titleOf(params);
       const due = string(params.dueISO).trim() ? iso(params.dueISO, 0) : null;
       const [notes, place] = [string(params.notes), string(params.listName)];
-      return jxa(scripts.remindersAdd, { title, due, notes, place });
+      const wholeDay = isDay(string(params.dueISO).trim());
+      return jxa(scripts.remindersAdd, { title, due, wholeDay, notes, place });
     },
     "notes.search"({ query, limit }) {
       const wanted = text(query).toLowerCase();

@@ -167,7 +167,7 @@ export const remindersList = script(`
   return { reminders: reminders.slice(0, input.limit) };`);
 
 export const remindersAdd = script(`${into.list}
-  const due = input.due ? { dueDate: new Date(input.due) } : {};
+  const due = input.due ? { [input.wholeDay ? "alldayDueDate" : "dueDate"]: new Date(input.due) } : {};
   place.reminders.push(app.Reminder({ name: input.title, body: input.notes, ...due }));
   return { created: true, list: place.name(), title: input.title, due: input.due };`);
 

@@ -78,6 +78,8 @@ test("a command answers what it wrote and how it ended, and the next begins wher
     expect(await rules.shellCall({ command: " ls " }, session)).toEqual({ command: "ls", cwd });
   expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
   await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
+  // Before anybody is asked.
+  await expect(rules.shellCall({ command: "pwd", cwd: "gone" }, "agent:a:x")).rejects.toThrow("没有这个目录");
   await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });
 });
 

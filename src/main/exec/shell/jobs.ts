@@ -160,7 +160,11 @@ export function createShell({
       if (command.length + cwd.length > mostCommand)
         throw new Failure("INVALID_INPUT", `command 最多 ${mostCommand} 个字，长的分几次来`);
       const { folder } = terminalOf(sessionKey);
-      return { ...params, command, cwd: resolve((await isFolder(folder)) ? folder : home, cwd) };
+      const where = resolve((await isFolder(folder)) ? folder : home, cwd);
+      // One that doesn't answer may still be there.
+      if (!(await look((disk) => disk.isFolder(where)).catch(() => true)))
+        throw new Failure("NO_DIRECTORY", `没有这个目录：${where}`);
+      return { ...params, command, cwd: where };
     },
     shellRisk: (command, folder) => judgeIn(folder, command),
     async shellFree(sessionKey, ms) {
@@ -294,7 +298,6 @@ export function createShell({
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
-        if (!(await isFolder(folder))) throw new Failure("NO_DIRECTORY", `没有这个目录：${folder}`);
         const judged = unasked ? await readOnly(command, folder) : undefined;
         checkFree(terminal);
         if (ended !== before) throw new Failure("DENIED", "用户刚刚停掉了这台电脑上的命令，所以没有执行");
