@@ -28,6 +28,8 @@ export const pageOf = ({ host, subscribe, snapshot, fault }: Store): PageAccess 
   follow: route,
   tell(problem) {
     const { selection } = snapshot();
-    if (selection !== undefined) fault(selection, problem);
+    if (selection === undefined) return;
+    fault(selection, problem);
+    return () => snapshot().faults[selection] === problem && fault(selection, "");
   },
 });

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useRemote } from "../../../src/renderer/app/surroundings/remote.ts";
 import { NewVaultEntry } from "../../../src/renderer/ui/entry/NewVaultEntry.tsx";
-import { fields, kindNames, matching, tooLong } from "../../../src/renderer/ui/entry/person-vault.ts";
+import { fields, flawOf, kindNames, matching } from "../../../src/renderer/ui/entry/person-vault.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
@@ -99,8 +99,8 @@ function Editor({ kind, item, onDone }: Editing & { onDone(): void }) {
   const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value !== ""));
   const save = async () => {
     const input = { ...(item && { id: item.id }), kind, label, ...(site && { site }), values: typed };
-    const long = tooLong(input);
-    if (long) throw new Error(long);
+    const flaw = flawOf(input);
+    if (flaw) throw new Error(flaw);
     await host.vaultPut(input);
   };
   return (

@@ -20,6 +20,8 @@ export const pageOf = ({ host, subscribe, snapshot, peek, fault }: Store): PageA
   },
   tell(problem) {
     const { selection } = snapshot();
-    if (selection !== undefined) fault(selection, problem);
+    if (selection === undefined) return;
+    fault(selection, problem);
+    return () => snapshot().faults[selection] === problem && fault(selection, "");
   },
 });

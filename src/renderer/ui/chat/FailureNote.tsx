@@ -2,6 +2,7 @@ import { classifyFault, type FaultAction, type FaultKind, faultLabels } from "..
 import type { RunFailure } from "../../app/model/lines.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
+import { useMember } from "../kit/page.ts";
 import styles from "./FailureNote.module.css";
 
 interface FailureNoteProps {
@@ -16,10 +17,14 @@ interface FailureNoteProps {
 /** Why a reply failed, and what the person can do about it. */
 export function FailureNote({ failure, offers, impossible, onAct }: FailureNoteProps) {
   const { busy, problem, act } = useActing();
+  const member = useMember();
   const { kind, text, actions, raw } = classifyFault(failure.raw, failure.reason);
+  // Where the advice is what a guest can't do.
+  const owners = kind !== "blocked" && actions.find((action) => action === "fresh" || action === "model");
+  const advice = member && owners ? `${text}${faultLabels[owners]}要主人来做。` : text;
   return (
     <div className={styles.failure} role="status">
-      <p title={kind === "other" ? undefined : raw}>{problem || text}</p>
+      <p title={kind === "other" ? undefined : raw}>{problem || advice}</p>
       <div className={styles.actions}>
         {actions.filter(offers).map((action, index) => (
           <Button

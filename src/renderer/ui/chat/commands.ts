@@ -22,7 +22,11 @@ export function useCommands(): readonly SlashCommand[] | undefined {
   latest.current = acting;
   const { problem } = acting;
   useEffect(() => {
-    if (problem) view.set({ problem });
+    if (!problem) return;
+    view.set({ problem });
+    return () => {
+      if (view.get().problem === problem) view.set({ problem: "" });
+    };
   }, [problem, view]);
   return useMemo(() => {
     const act: Act = (...what) => latest.current.act(...what);

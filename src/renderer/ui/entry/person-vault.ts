@@ -71,8 +71,9 @@ export const fields: Record<VaultKind, readonly VaultField[]> = {
 const longest = 2000;
 const longestName = 80;
 
-/** What is too long is told, never cut. */
-export function tooLong({ kind, label, values }: VaultInput): string | undefined {
+/** Why this can't be kept. What is too long is told, never cut. */
+export function flawOf({ id, kind, label, values }: VaultInput): string | undefined {
+  if (id === undefined && kind === "card" && !values.number?.trim()) return "卡号要填";
   if (label.trim().length > longestName) return `名字太长了，最多 ${longestName} 个字`;
   const field = fields[kind].find(({ key }) => (values[key]?.length ?? 0) > longest);
   return field && `${field.label}太长了，最多 ${longest.toLocaleString("en-US")} 个字`;

@@ -47,8 +47,11 @@ export interface PageAccess {
   /** Opens the preview of a file or table in the chat on the screen, where there is a place for it. */
   preview?(source: PreviewSource): void;
   /** Tells in the chat on the screen what failed after the person had left the place where they asked for it. */
-  tell?(problem: string): void;
+  tell?(problem: string): TakesBack | undefined;
 }
+
+/** Takes away what was told, where it still stands. */
+type TakesBack = () => void;
 
 const Current = createContext<PageAccess | undefined>(undefined);
 

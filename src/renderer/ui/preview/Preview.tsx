@@ -107,9 +107,9 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
         )}
         <IconButton name="close" label="关闭" onClick={onClose} />
       </header>
-      {file.unsaved && (
-        <p className={styles.unsaved} role="alert">
-          {file.unsaved}
+      {file.undone && (
+        <p className={styles.undone} role="alert">
+          {file.undone}
         </p>
       )}
       {problem || !body ? (

@@ -55,14 +55,15 @@ export function useFile(source: PreviewSource) {
 
   const canLook = host.kind === "desktop" && /mac/i.test(navigator.userAgent) && load !== undefined;
   const quickLook = () =>
-    canLook && looking.act("look", async () => host.quickLook(name, await fetchOnce(load)));
+    canLook &&
+    looking.act("look", async () => host.quickLook(name, await fetchOnce(load)), undefined, "没打开");
 
   return {
     body,
     /** Stands in the file's place. */
-    problem: missed || looking.problem || looking.note,
+    problem: missed,
     /** Stands beside it. */
-    unsaved: saving.problem,
+    undone: saving.problem || looking.problem || looking.note,
     canLook,
     looking: looking.busy !== "",
     saving: saving.busy !== "",

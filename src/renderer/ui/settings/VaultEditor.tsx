@@ -1,8 +1,8 @@
 import type { VaultInput, VaultKind } from "../../../shared/records.ts";
 import {
   fields,
+  flawOf,
   kindNames,
-  tooLong,
   type VaultEntry,
   type VaultPlace,
   type VaultSource,
@@ -57,7 +57,7 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
     void act(
       "save",
       async () => {
-        const wrong = tooLong(draft);
+        const wrong = flawOf(draft);
         if (wrong) throw new Error(wrong);
         await source.put(draft);
         forget(typed);

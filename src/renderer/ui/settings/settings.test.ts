@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { UpdateState } from "../../../shared/records.ts";
 import { rulesKey } from "../../app/surroundings/gateway.ts";
 import { backupLabel, readBackups } from "../entry/backups.ts";
-import { matching, sourceOf, tooLong } from "../entry/person-vault.ts";
+import { flawOf, matching, sourceOf } from "../entry/person-vault.ts";
 import { costText, fmt, parse } from "../entry/usage.ts";
 import { readGrants } from "./Grants.tsx";
 import { describePlan, readPlan } from "./plan.ts";
@@ -117,10 +117,13 @@ describe("the vault", () => {
     expect(items).toHaveLength(3);
   });
 
-  test("what is too long is refused, not cut", () => {
+  test("a card without its number is refused, and so is what is too long", () => {
+    const card = { kind: "card", label: "工资卡", values: { number: " " } } as const;
+    expect(flawOf(card)).toBe("卡号要填");
+    expect(flawOf({ ...card, id: "1" })).toBeUndefined();
     const draft = { kind: "secret", label: "key", values: { value: "x".repeat(2001) } } as const;
-    expect(tooLong(draft)).toContain("内容太长了");
-    expect(tooLong({ ...draft, label: "名".repeat(81), values: {} })).toContain("名字太长了");
+    expect(flawOf(draft)).toContain("内容太长了");
+    expect(flawOf({ ...draft, label: "名".repeat(81), values: {} })).toContain("名字太长了");
   });
 
   test("grants that still count come first", () => {
