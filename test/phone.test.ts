@@ -111,6 +111,21 @@ test("a new Bot is made, and goes with its profile", async () => {
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 });
 
+test("what is written while a Bot's name is being saved still stands there", async () => {
+  await joined();
+  await inList(/小满/).tap();
+  await page.getByTitle("查看详情").tap();
+  await page.getByRole("button", { name: "编辑", exact: true }).tap();
+  gateway.switches.trouble({ at: "agents.update", delay: 1500, times: 1 });
+  const name = page.getByLabel("名称");
+  await name.fill("大满");
+  await page.getByRole("button", { name: "完成" }).tap();
+  await name.fill("大满贯");
+  await page.getByRole("heading", { name: "大满", exact: true }).waitFor();
+  await page.getByRole("button", { name: "编辑", exact: true }).tap();
+  await expect.poll(() => name.inputValue()).toBe("大满贯");
+});
+
 test("two quick taps turn one page of the guide", async () => {
   await joined();
   await page.getByRole("button", { name: "账户" }).tap();

@@ -7,12 +7,14 @@ import { useOps } from "../../store/store.ts";
 import styles from "./Settings.module.css";
 import { versionOf } from "./version.ts";
 
+const systems: Readonly<Record<string, string>> = { darwin: "macOS", ios: "iOS" };
+
 /** Which version this is, and of what. */
 export function About() {
   const { host } = useOps();
   const { image, vezuzido } = useCloudComputer(host).cloud;
   const { data: info } = useRemote("info", () => host.info());
-  const platform = info?.platform === "darwin" ? "macOS" : info?.platform;
+  const platform = info && (systems[info.platform] ?? info.platform);
   return (
     <>
       <header className={styles.brand}>
