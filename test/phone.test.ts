@@ -126,6 +126,20 @@ test("what is written while a Bot's name is being saved still stands there", asy
   await expect.poll(() => name.inputValue()).toBe("大满贯");
 });
 
+test("the link that launched the application is not followed again by a page that is loaded anew", async () => {
+  await joined();
+  await inList(/小满/).waitFor();
+  await phone.addInitScript(() => {
+    const App = { addListener() {}, getLaunchUrl: async () => ({ url: "halvexbot://settings?id=usage" }) };
+    Object.assign(globalThis, { Capacitor: { getPlatform: () => "ios", Plugins: { App } } });
+  });
+  await page.reload();
+  await page.getByRole("dialog", { name: "设置" }).waitFor();
+  await page.reload();
+  await inList(/小满/).tap();
+  await page.getByRole("log").waitFor();
+});
+
 test("two quick taps turn one page of the guide", async () => {
   await joined();
   await page.getByRole("button", { name: "账户" }).tap();
