@@ -78,6 +78,9 @@ const dial = (path: string): Promise<Socket> =>
     });
   });
 
+/** How it looks where no helper runs, or one is just ending. */
+const absent = new Set(["ENOENT", "ECONNREFUSED", "ECONNRESET"]);
+
 /** Connects to the helper, and starts it where it doesn't run. */
 export async function reachHelper(setting: ScreenSetting): Promise<Socket> {
   const { app, folder, open, clock } = setting;
@@ -91,8 +94,7 @@ export async function reachHelper(setting: ScreenSetting): Promise<Socket> {
       return await dial(socket);
     } catch (error) {
       const { code = "未知错误" } = error as NodeJS.ErrnoException;
-      if (code !== "ENOENT" && code !== "ECONNREFUSED")
-        throw unreachable(`连不上屏幕操作的小程序（${code}）`);
+      if (!absent.has(code)) throw unreachable(`连不上屏幕操作的小程序（${code}）`);
     }
     if (clock.now() > deadline)
       throw new ScreenFailure(
