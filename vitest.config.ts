@@ -43,8 +43,8 @@ export default defineConfig({
           testTimeout: 900_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 60_000 } },
-          // Each has a shell, a gateway and a browser, which want two cores.
-          maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() / 2)),
+          // Each has a shell, a gateway and a browser, but waits for much of its time.
+          maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() * 0.75)),
           sequence: { groupOrder: 1 },
         },
       },

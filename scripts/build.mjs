@@ -112,6 +112,7 @@ export async function build() {
     whenStale("pages", ["src/renderer", "src/shared"], async () => {
       const vite = await import("vite");
       const before = process.env.NODE_ENV;
+      process.env.NODE_ENV = "production"; // else a run of the tests would build what warns of everything
       await vite.build({ configFile: join(root, "vite.config.ts"), logLevel: "warn" });
       // Whatever is started later would take itself for a finished page, too.
       if (before === undefined) delete process.env.NODE_ENV;

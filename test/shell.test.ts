@@ -51,7 +51,8 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
       page.evaluateHandle(() => {
         const heard: unknown[] = [];
         halvex.onEvent(({ event, payload }) => event === "agent.identity.changed" && heard.push(payload));
-        halvex.onState(({ phase }) => heard.push(phase));
+        // A busy machine may need more than one try.
+        halvex.onState(({ phase }) => heard.at(-1) !== phase && heard.push(phase));
         return heard;
       }),
     ),

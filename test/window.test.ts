@@ -357,6 +357,7 @@ test("a question from the quick panel stands in the Bot's chat", async () => {
   expect((await panel(shell))?.visible).toBe(false);
 
   await (await shell.look()).shortcuts["Alt+Space"]?.();
+  await until(async () => expect((await panel(shell))?.visible).toBe(true));
   await field.blur();
   await quick.keyboard.press("Escape");
   await until(async () => expect((await panel(shell))?.visible).toBe(false));
