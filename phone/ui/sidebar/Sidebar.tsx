@@ -77,6 +77,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   return (
     <nav className={styles.sidebar} aria-label="聊天" data-compact={(!narrow && prefs.compact) || undefined}>
       {narrow ? !native && <NarrowTop {...bars} /> : <WideTop {...bars} compact={prefs.compact} />}
+      {narrow && !now.ready && bots.length === 0 && <Banner />}
       <DraggingOf value={dragging}>
         <div className={styles.list}>
           {now.farewell && (
@@ -127,7 +128,6 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           {loose.slice(0, rows).map((bot) => (
             <Row key={bot.id} {...entry(bot, "loose")} />
           ))}
-          {!now.ready && bots.length === 0 && <Banner />}
           {!now.listed && now.ready && bots.length === 0 && <p className={styles.note}>正在读取…</p>}
           {problem && (
             <p className={styles.problem} role="alert">

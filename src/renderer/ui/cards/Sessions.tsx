@@ -5,6 +5,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
+import { usePhone } from "../kit/page.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { Mark } from "./SessionMark.tsx";
@@ -24,6 +25,7 @@ const nameOf = ({ title, project, tag }: BoardItem): string => title || project 
 /** The coding sessions that wait for the person, and those that run. */
 export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardProps) {
   const { waiting, running, projects } = board;
+  const phone = usePhone();
   const [menu, setMenu] = useState<{ at: Point; items: MenuItem[] }>();
   const [stopping, setStopping] = useState<BoardItem>();
   const { act } = useActing();
@@ -98,7 +100,7 @@ export function SessionsCard({ board, onQuote, onDraft, onSend }: SessionsCardPr
       {rows("在等你", waiting, false)}
       {rows("在跑", running, true)}
       <Actions>
-        <small className={styles.hint}>点一下回复 · 右键更多</small>
+        <small className={styles.hint}>{phone ? "点一下回复" : "点一下回复 · 右键更多"}</small>
         {projects.length > 0 && (
           <Button size={28} icon="plus" aria-haspopup="menu" onClick={start}>
             新会话
