@@ -198,6 +198,11 @@ const cases: [
       await page.keyboard.press("Backspace");
       await card.getByRole("button", { name: "NRT 9:40" }).focus();
       await page.keyboard.press("Enter");
+      // What was chosen is booked, also after a look into another chat.
+      for (const name of ["阿衡", "知夏"]) {
+        await page.getByText(name, { exact: true }).first().click();
+        await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
+      }
       await card.getByRole("button", { name: "选择返程航班" }).click();
       await card.getByRole("button", { name: "预订航班" }).click();
     },

@@ -1,5 +1,6 @@
 import { memo, use, useState } from "react";
 import { homeOfLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
+import type { Entry } from "../../../src/renderer/app/model/listings.ts";
 import { LineView } from "../../../src/renderer/ui/cards/LineView.tsx";
 import { Trails } from "../../../src/renderer/ui/cards/TrailLine.tsx";
 import { Stamp } from "../../../src/renderer/ui/chat/Stamp.tsx";
@@ -57,7 +58,7 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
   const { chat, room, send, openBot } = useChatActs();
   const store = useOps();
   const resting = use(Resting);
-  const [entry, openEntry] = useState<number>();
+  const [entry, openEntry] = useState<Entry>();
   const speaker = speakerOf(line);
   const bot = room ? (speaker ?? "") : chat;
   const reply = (text: string) => send(text, line);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { listingOf, logoService, viaEdge, weatherFromResult } from "./listings.ts";
+import { listingOf, logoService, stillIn, viaEdge, weatherFromResult } from "./listings.ts";
 
 const item = (members: Record<string, unknown>) =>
   listingOf({ kind: "places", items: [{ name: "x", ...members }] })!.items[0];
@@ -103,4 +103,14 @@ test("weather is taken over whole, without members of the wrong type", () => {
   expect(read({ days: [] })).toBeUndefined();
   expect(read({ hours: undefined })).toBeUndefined();
   expect(weatherFromResult("今天晴")).toBeUndefined();
+});
+
+test("an offer is known by what it is, wherever it stands in the list by now", () => {
+  const chosen = { ...flight, price: "¥900" };
+  const dearer = { ...flight, price: "¥1200", flight: "A1" };
+  const later = { ...flight, depart: "09:00" };
+  expect(stillIn([later, dearer], chosen)).toBe(dearer);
+  expect(stillIn([later], chosen)).toBeUndefined();
+  expect(stillIn([dearer, { ...chosen }], chosen)).toEqual(chosen);
+  expect(stillIn([dearer, { ...dearer, price: "¥1300" }], chosen)).toBeUndefined();
 });

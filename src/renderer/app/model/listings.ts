@@ -16,6 +16,7 @@ import {
   text,
   webAddress,
 } from "../../../shared/read.ts";
+import { equal } from "./same.ts";
 
 const kinds = ["flights", "hotels", "cars", "places", "products", "events", "itinerary"] as const;
 
@@ -31,6 +32,20 @@ export interface ListingItem {
   slots?: string[];
   /** The places in `items` of the flights out that this return flight pairs with. */
   outbound?: string[];
+}
+
+/** One offer of a listing, or all of them. */
+export type Entry = ListingItem | "all";
+
+/** What one offer is told from another by, however its price and the list change. */
+const naming = ["name", "address", "airline", "flight", "date", "from", "to", "depart", "arrive", "cabin"];
+
+/** An offer as the list has it now; nothing where it is gone, or can't be told from others. */
+export function stillIn(items: readonly ListingItem[], wanted: ListingItem): ListingItem | undefined {
+  const alike = items.filter((item) =>
+    naming.every((one) => !item[one] || !wanted[one] || item[one] === wanted[one]),
+  );
+  return alike.length === 1 ? alike[0] : alike.find((item) => equal(item, wanted));
 }
 
 export interface Listing {

@@ -18,6 +18,7 @@ import {
   type VaultEntry,
   vaultOf,
 } from "./cloud.ts";
+import { type OneOf, useOneOf } from "./one-of.ts";
 import { joined, lastDayText, moneyText } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
@@ -80,7 +81,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
           已允许。只能用一次，超过上限、换了网站或过了截止日都不会付款。随时可以在 设置 › 保险库 收回。
         </Note>
       ) : answer === undefined ? (
-        <Means
+        <Terms
           card={card}
           bot={card.bot || place.bot}
           live={live}
@@ -97,7 +98,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
   );
 }
 
-interface MeansProps {
+interface TermsProps {
   card: Buy;
   bot: string;
   live: boolean;
@@ -105,7 +106,10 @@ interface MeansProps {
   onDecline(): void;
 }
 
-const noVault: readonly VaultEntry[] = [];
+/** Where the site itself sends what is bought there. */
+const known: VaultEntry = { id: "", kind: "contact", label: "用网站上已有的地址", summary: "" };
+
+const sameEntry = (all: readonly VaultEntry[], { id }: VaultEntry) => all.find((one) => one.id === id);
 
 /** What held before a press of which nobody knows what it has done. */
 interface Unheard {
@@ -115,26 +119,27 @@ const nothing: Unheard = {};
 const readUnheard = (raw: unknown): Unheard => ({ before: list(record(raw).before).map(string) });
 
 /** What the purchase is paid with, and where it goes. */
-function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
+function Terms({ card, bot, live, onAllowed, onDecline }: TermsProps) {
   const { host } = usePage();
   const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
-  const [chosen, setChosen] = useWords("means", { card: "", contact: "" });
   const [unheard, setUnheard, heard] = useWords("unheard", nothing, readUnheard);
   const { busy, problem, act } = useActing();
 
-  const of = (kind: string) => (vault ?? noVault).filter((entry) => entry.kind === kind);
+  const of = (kind: string) => vault?.filter((entry) => entry.kind === kind);
   const cards = of("card");
-  const used = cards.find(({ id }) => id === chosen.card) ?? cards[0];
+  const used = useOneOf("means", cards, sameEntry);
+  const goal = useOneOf("goal", vault && [known, ...of("contact")!], sameEntry);
+  const whole = used.one !== undefined && goal.one !== undefined;
   const off = !live || member || busy !== "";
-  const settled = useSettled(live && used !== undefined);
+  const settled = useSettled(live, card, used.one?.id, goal.one?.id);
 
-  async function allow({ id }: VaultEntry) {
+  async function allow() {
     const before = unheard.before ?? (await purchasesOf(host, card)).map(({ id }) => id);
     setUnheard({ before });
     // Whoever presses again after a crash must not allow it twice.
     await wordsSaved();
-    const means = { bot, card: id, contact: chosen.contact || undefined };
+    const means = { bot, card: used.one!.id, contact: goal.one!.id || undefined };
     try {
       onAllowed(await allowPurchase(host, card, means, before));
     } catch (error) {
@@ -153,48 +158,56 @@ function Means({ card, bot, live, onAllowed, onDecline }: MeansProps) {
 
   return (
     <>
-      <div className={styles.choice}>
-        <span>用哪张卡</span>
-        <Select
-          label="用哪张卡"
-          value={used?.id ?? ""}
-          disabled={!live || member || !used}
-          options={
-            used
-              ? cards.map(({ id, label, summary }) => ({ value: id, label: joined(label, summary) }))
-              : [{ value: "", label: "保险库里还没有卡" }]
-          }
-          onChange={(id) => setChosen({ ...chosen, card: id })}
-        />
-      </div>
-      <div className={styles.choice}>
-        <span>寄到</span>
-        <Select
-          label="寄到"
-          value={chosen.contact}
-          disabled={!live || member}
-          options={[
-            { value: "", label: "用网站上已有的地址" },
-            ...of("contact").map(({ id, label }) => ({ value: id, label })),
-          ]}
-          onChange={(id) => setChosen({ ...chosen, contact: id })}
-        />
-      </div>
-      {vault && !used && <Note tone="quiet">先在 设置 › 保险库 加一张卡。</Note>}
+      <Means
+        label="用哪张卡"
+        all={cards}
+        of={used}
+        lacking={cards?.length ? "刚才那张不在了，重新选" : "保险库里还没有卡"}
+        disabled={!live || member}
+      />
+      <Means
+        label="寄到"
+        all={vault && [known, ...of("contact")!]}
+        of={goal}
+        lacking="刚才那个不在了，重新选"
+        disabled={!live || member}
+      />
+      {cards?.length === 0 && <Note tone="quiet">先在 设置 › 保险库 加一张卡。</Note>}
       {problem && <Note tone="error">{problem}</Note>}
       <Actions>
         <Button disabled={off} onClick={() => act("decline", decline, undefined, "没收回来")}>
           先不
         </Button>
-        <Button
-          tone="main"
-          disabled={off || !used}
-          early={!settled}
-          onClick={() => used && act("allow", () => allow(used))}
-        >
+        <Button tone="main" disabled={off || !whole} early={!settled} onClick={() => act("allow", allow)}>
           {member ? "要主人来允许" : busy === "allow" ? "正在设置…" : live ? "允许" : "已过期"}
         </Button>
       </Actions>
     </>
+  );
+}
+
+interface MeansProps {
+  label: string;
+  all?: readonly VaultEntry[];
+  of: OneOf<VaultEntry>;
+  /** Stands there while none is chosen. */
+  lacking: string;
+  disabled: boolean;
+}
+
+function Means({ label, all = [], of: { one, choose }, lacking, disabled }: MeansProps) {
+  const none = { value: "none", label: lacking };
+  const options = all.map(({ id, label, summary }) => ({ value: id, label: joined(label, summary) }));
+  return (
+    <div className={styles.choice}>
+      <span>{label}</span>
+      <Select
+        label={label}
+        value={one?.id ?? none.value}
+        disabled={disabled || all.length === 0}
+        options={one ? options : [none, ...options]}
+        onChange={(id) => choose(all.find((one) => one.id === id) ?? one)}
+      />
+    </div>
   );
 }

@@ -1,4 +1,5 @@
 import type { Card } from "../../app/model/cards.ts";
+import type { Entry } from "../../app/model/listings.ts";
 
 /** Where in a chat a card stands, and how it answers there. */
 export interface CardPlace {
@@ -16,8 +17,8 @@ export interface CardPlace {
   send(text: string): unknown;
   /** What is typed from now on is for the message to the Bot, though the card's answer is still to come. */
   goOn?(): void;
-  /** Shows one entry of a listing beside the chat; -1 for all. */
-  openEntry(index: number): void;
+  /** Shows what a listing offers beside the chat. */
+  openEntry(entry: Entry): void;
   /** Goes to the chat of another Bot. */
   openBot(id: string): void;
   /** Shows the browser of the Bot that shows the card. */

@@ -4,14 +4,17 @@ import { useLayoutEffect, useState } from "react";
 const settling = 400;
 
 /** What is asked has been there for a moment. */
-export function useSettled(asked?: unknown): boolean {
+export function useSettled(...asked: readonly unknown[]): boolean {
   const [settled, setSettled] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whatever else is asked begins anew
-  useLayoutEffect(() => {
-    setSettled(false);
-    const timer = setTimeout(() => setSettled(true), settling);
-    return () => clearTimeout(timer);
-  }, [asked]);
+  useLayoutEffect(
+    () => {
+      setSettled(false);
+      const timer = setTimeout(() => setSettled(true), settling);
+      return () => clearTimeout(timer);
+    },
+    // biome-ignore lint/correctness/useExhaustiveDependencies: whatever else is asked begins anew
+    asked,
+  );
   return settled;
 }
 

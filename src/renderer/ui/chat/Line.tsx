@@ -70,7 +70,7 @@ function Body({ row }: { row: Row }) {
           send: (text) => view.send(text, line),
           quote: (text) => store.reply(chat, { id: `${line.id}:${text}`, text }),
           write: view.addToDraft,
-          openEntry: (index) => view.set({ page: { line: line.id, index } }),
+          openEntry: (entry) => view.set({ page: { line: line.id, entry } }),
           openBot: view.openChat,
           watch: () => store.watch(bot),
           publish: store.publishTemplate,

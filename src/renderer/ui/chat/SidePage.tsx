@@ -31,7 +31,7 @@ interface SidePageProps extends NonNullable<ReturnType<typeof useSidePage>> {
 /** What a listing card opens in place of the list: one of its hotels, or all of them. */
 export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   const view = useView();
-  const { index, from } = page;
+  const { entry, from } = page;
   const box = useFocus();
   const [asked, ask] = useState<Asked>(() => asOf(view.store.snapshot().lines[view.chat]));
   const answer = useAnswer({ bot, asked, onOpen: (line) => void turnTo(view, line) });
@@ -39,7 +39,7 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
   const [waits] = useStore(({ lines }) => lines[view.chat]?.findLast(({ role }) => role === "user"));
   const unsent = waits !== undefined && isUnsent(waits);
   const back = () =>
-    view.set({ page: index >= 0 && from === -1 ? { line: page.line, index: -1 } : undefined });
+    view.set({ page: entry !== "all" && from === "all" ? { line: page.line, entry: from } : undefined });
   const onKeyDown = (event: KeyboardEvent) => {
     // What opens over the page hears its own.
     if (event.key !== "Escape" || composing(event) || !box.current?.contains(event.target as Element)) return;
@@ -52,11 +52,11 @@ export function SidePage({ bot, page, line, listing, busy }: SidePageProps) {
       <WordsOf value={homeOfLine(view.chat, line)}>
         <HotelPage
           listing={listing}
-          index={index}
+          entry={entry}
           live={!busy && !unsent}
           stuck={unsent && waits.send?.state !== "sending"}
           onBack={back}
-          onPick={(next) => view.set({ page: { line: page.line, index: next, from: index } })}
+          onPick={(next) => view.set({ page: { line: page.line, entry: next, from: entry } })}
           onSend={(text) => {
             ask(asOf(view.store.snapshot().lines[view.chat]));
             return view.send(text, line);

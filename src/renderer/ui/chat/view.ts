@@ -1,5 +1,6 @@
 import { createContext, use, useSyncExternalStore } from "react";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
+import type { Entry } from "../../app/model/listings.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import type { OnPanel } from "../../app/panel.ts";
 import type { Store } from "../../app/store/ops.ts";
@@ -22,8 +23,8 @@ export interface ViewState {
   /** On the way back to a line that is not loaded yet. */
   journey?: Journey;
   over?: Over;
-  /** A listing card's own page: one entry of it, or -1 for all; `from` is the one that led there. */
-  page?: { line: string; index: number; from?: number };
+  /** A listing card's own page; `from` is what led there. */
+  page?: { line: string; entry: Entry; from?: Entry };
   /** The viewer of a line's pictures and videos, from one of them on. */
   media?: { line: UserLine | BotLine; at: Asset | number; autoPlay: boolean };
   file?: PreviewSource;

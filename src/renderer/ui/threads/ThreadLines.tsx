@@ -1,6 +1,6 @@
 import { memo, type ReactNode, type RefObject, useMemo, useState } from "react";
 import { type Asset, type BotLine, type ChatLine, homeOfLine, type UserLine } from "../../app/model/lines.ts";
-import type { Listing } from "../../app/model/listings.ts";
+import type { Entry, Listing } from "../../app/model/listings.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { leadsBack, quoted } from "../../app/model/quoted.ts";
 import { idOf } from "../../app/model/session-keys.ts";
@@ -40,7 +40,7 @@ interface ThreadLinesProps {
   content: RefObject<HTMLDivElement | null>;
   answer: RefObject<AnswerHandle | null>;
   /** Opens one entry of a listing, or all of them. */
-  onEntry(listing: Listing, index: number): void;
+  onEntry(listing: Listing, entry: Entry): void;
   /** What is still coming. */
   children: ReactNode;
 }
@@ -113,8 +113,8 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LinePr
               goOn: () => answer.current?.goOn(),
               quote: (text) => answer.current?.quote(text),
               write: (text) => answer.current?.write(text),
-              openEntry: (index) =>
-                line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, index),
+              openEntry: (entry) =>
+                line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, entry),
               openBot: (id) => follow(`halvexbot://bot?id=${id}`),
               watch: () => store.watch(bot),
               publish: store.publishTemplate,

@@ -14,7 +14,7 @@ import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { FaultAction } from "../../app/model/faults.ts";
 import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
-import type { Listing } from "../../app/model/listings.ts";
+import type { Entry, Listing } from "../../app/model/listings.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { markInThread, undeletedIn } from "../../app/model/status.ts";
@@ -161,8 +161,8 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   const rows = useRows(shown, { busy: live || state === "running" });
   const reply = thread?.from !== undefined;
   const answer = useRef<AnswerHandle>(null);
-  const [page, setPage] = useState<{ listing: Listing; index: number; from?: number }>();
-  const onEntry = useCallback((listing: Listing, index: number) => setPage({ listing, index }), []);
+  const [page, setPage] = useState<{ listing: Listing; entry: Entry; from?: Entry }>();
+  const onEntry = useCallback((listing: Listing, entry: Entry) => setPage({ listing, entry }), []);
   const pinned = usePinned({
     count: lines && rows.length,
     first: rows[0]?.key,
@@ -306,10 +306,12 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
         <div className={styles.page}>
           <HotelPage
             listing={page.listing}
-            index={page.index}
+            entry={page.entry}
             live={!live}
-            onBack={() => setPage(page.from === -1 ? { ...page, index: -1, from: undefined } : undefined)}
-            onPick={(index) => setPage({ ...page, index, from: page.index })}
+            onBack={() =>
+              setPage(page.from === "all" ? { ...page, entry: "all", from: undefined } : undefined)
+            }
+            onPick={(entry) => setPage({ ...page, entry, from: page.entry })}
             onSend={(text) => {
               uncover();
               void store.sendThread(key, text);

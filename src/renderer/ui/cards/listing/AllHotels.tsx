@@ -1,5 +1,5 @@
 import { useMemo, useRef, useState } from "react";
-import type { Listing } from "../../../app/model/listings.ts";
+import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { IconButton } from "../../kit/Button.tsx";
 import { PriceMap } from "../map/PriceMap.tsx";
 import { pinsOf } from "../map/projection.ts";
@@ -10,12 +10,14 @@ import { Thumb } from "./Parts.tsx";
 
 interface AllHotelsProps {
   listing: Listing;
+  /** The one that they looked at is no longer among them. */
+  gone: boolean;
   onBack(): void;
-  onPick(index: number): void;
+  onPick(hotel: ListingItem): void;
 }
 
 /** All hotels of a listing, in a list and on a map. */
-export function AllHotels({ listing, onBack, onPick }: AllHotelsProps) {
+export function AllHotels({ listing, gone, onBack, onPick }: AllHotelsProps) {
   const { title, subtitle, items } = listing;
   const pins = useMemo(() => pinsOf(items), [items]);
   const [picked, setPicked] = useState<number>();
@@ -36,6 +38,7 @@ export function AllHotels({ listing, onBack, onPick }: AllHotelsProps) {
       <header>
         <h2>为你精选的 {countOf(listing)} 家酒店</h2>
         {(title || subtitle) && <p>{joined(title, subtitle)}</p>}
+        {gone && <p role="status">刚才那家已经不在里面了，重新选一家。</p>}
       </header>
       <div className={styles.body} data-wide={wide || undefined} data-alone={pins.length === 0 || undefined}>
         {!wide && (
@@ -47,7 +50,7 @@ export function AllHotels({ listing, onBack, onPick }: AllHotelsProps) {
                 data-picked={index === picked || undefined}
                 // A row that only comes to lie under the pointer, after a pin was chosen, is not meant.
                 onPointerMove={() => setPicked(index)}
-                onClick={() => onPick(index)}
+                onClick={() => onPick(item)}
               >
                 <Thumb src={item.image} frame={{ width: 104, height: 104, borderRadius: 9 }} />
                 <span>

@@ -9,8 +9,9 @@ import { ListingFrame, More, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
 
 /** Concerts, films and other outings, with their tickets. */
-export function Events({ listing: { title, subtitle, source, more, items }, place }: ListingProps) {
-  const one = useOneAnswer(place);
+export function Events({ listing, place }: ListingProps) {
+  const { title, subtitle, source, more, items } = listing;
+  const one = useOneAnswer(listing, place);
   const { given, off, early, answer } = one;
   const about = joined(title, subtitle);
   return (
@@ -29,6 +30,8 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
           ].map(said) as [string, string, string, string, string, string];
           const when = [date, said(item.time)].filter(Boolean).join(" ");
           const what = item.pass === true ? "通行证" : "门票";
+          /** Several evenings of the same may be on offer. */
+          const id = `${name} ${when}`;
           const terms = joined(said(item.price), seller && `来自${seller}`, said(item.note));
           return (
             <li key={index} className={classes(styles.row, styles.event)} data-top="">
@@ -43,12 +46,12 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                 {slots && (
                   <Slots
                     slots={slots}
-                    picked={given.startsWith(`${index}-`) ? given.slice(`${index}-`.length) : ""}
+                    picked={given.startsWith(`${id}-`) ? given.slice(`${id}-`.length) : ""}
                     off={off}
                     early={early}
                     onPick={(slot) =>
                       answer(
-                        `${index}-${slot}`,
+                        `${id}-${slot}`,
                         `帮我买「${told(name)}」${venue && `在${told(venue)}`}${date && ` ${told(date)}`} ${slot} 的票`,
                       )
                     }
@@ -61,11 +64,9 @@ export function Events({ listing: { title, subtitle, source, more, items }, plac
                   size={28}
                   disabled={off}
                   early={early}
-                  onClick={() =>
-                    answer(String(index), `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`)
-                  }
+                  onClick={() => answer(id, `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`)}
                 >
-                  {given === String(index) ? "已发给 Bot" : `获取${what}`}
+                  {given === id ? "已发给 Bot" : `获取${what}`}
                 </Button>
               )}
             </li>

@@ -1,5 +1,9 @@
 import { useState } from "react";
+import { type ListingItem, stillIn } from "../../../app/model/listings.ts";
 import { Button } from "../../kit/Button.tsx";
+import { useWords } from "../../kit/words.ts";
+import { useOneOf } from "../one-of.ts";
+import { Note } from "../parts/Frame.tsx";
 import { useOneAnswer } from "./answering.ts";
 import { FlightRow } from "./FlightRow.tsx";
 import styles from "./Flights.module.css";
@@ -10,22 +14,27 @@ import { ListingFrame, More } from "./Parts.tsx";
 /** Flights to choose from: there, and back where the trip has a way back. */
 export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
-  const one = useOneAnswer(place);
+  const one = useOneAnswer(listing, place);
   const { given, off, early, answer } = one;
-  const [out, setOut] = useState(0);
-  const [back, setBack] = useState<number>();
+  // The Bot's result may replace what was asked for, with other flights.
+  const out = useOneOf("flight", items, stillIn);
+  const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];
+  const [wanted, setReturning] = useWords("flight back wanted", false);
+  const returning = wanted && usable.length > 0;
+  const back = useOneOf("flight back", returning ? usable : undefined, stillIn);
   const [expanded, setExpanded] = useState<number>();
 
-  // The Bot's result may replace what was asked for, with fewer flights.
-  const chosen = Math.min(out, items.length - 1);
-  const usable = returnsFor(listing, chosen);
-  const returning = back !== undefined && usable.length > 0;
-  const picked = Math.min(back ?? 0, usable.length - 1);
+  const chosen = returning ? back : out;
   const flights = returning ? usable : items;
   const [head, under] = returning ? [returnTitle, returnSubtitle] : [title, subtitle];
-  const step = (next?: number) => {
-    setBack(next);
+  const step = (on: boolean) => {
+    setReturning(on);
     setExpanded(undefined);
+  };
+  const select = (item: ListingItem) => {
+    // What goes with one flight out may not go with another.
+    if (!returning) back.choose(undefined);
+    chosen.choose(item);
   };
 
   return (
@@ -41,13 +50,14 @@ export function Flights({ listing, place }: ListingProps) {
           <FlightRow
             key={index}
             item={item}
-            selected={index === (returning ? picked : chosen)}
+            selected={item === chosen.one}
             expanded={index === expanded}
-            onSelect={() => (returning ? setBack(index) : setOut(index))}
+            onSelect={() => select(item)}
             onExpand={() => setExpanded(index === expanded ? undefined : index)}
           />
         ))}
       </ul>
+      {!chosen.one && <Note tone="quiet">刚才选的航班已经不在里面了，重新选一班。</Note>}
       <footer className={styles.foot}>
         {returns.length > 0 ? (
           <span
@@ -61,14 +71,14 @@ export function Flights({ listing, place }: ListingProps) {
         ) : (
           <small>{source}</small>
         )}
-        {returning && <Button onClick={() => step()}>返回</Button>}
+        {returning && <Button onClick={() => step(false)}>返回</Button>}
         {!returning && returns.length > 0 && (
           <Button
             tone="main"
-            disabled={usable.length === 0 && off}
+            disabled={!out.one || (usable.length === 0 && off)}
             early={usable.length === 0 && early}
             onClick={() =>
-              usable.length > 0 ? step(0) : answer("返程", askReturn(items[chosen]!, returnSubtitle))
+              usable.length > 0 ? step(true) : answer("返程", askReturn(out.one!, returnSubtitle))
             }
           >
             {given === "返程" ? "已请 Bot 查返程" : "选择返程航班"}
@@ -78,11 +88,9 @@ export function Flights({ listing, place }: ListingProps) {
         {(returning || returns.length === 0) && (
           <Button
             tone="main"
-            disabled={off}
+            disabled={off || !chosen.one}
             early={early}
-            onClick={() =>
-              answer("预订", returning ? bookBoth(items[chosen]!, usable[picked]!) : bookOne(items[chosen]!))
-            }
+            onClick={() => answer("预订", returning ? bookBoth(out.one!, back.one!) : bookOne(out.one!))}
           >
             {given === "预订" ? "已交给 Bot" : "预订航班"}
           </Button>

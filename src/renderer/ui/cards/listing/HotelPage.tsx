@@ -1,10 +1,11 @@
 import { type ReactNode, useState } from "react";
 import { host } from "../../../../shared/site.ts";
-import type { Listing, ListingItem } from "../../../app/model/listings.ts";
+import { type Entry, type Listing, type ListingItem, stillIn } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { open } from "../../kit/outside.ts";
 import { TileMap } from "../map/TileMap.tsx";
 import { joined } from "../parts/card-texts.ts";
+import { useSettled } from "../settled.ts";
 import { AllHotels } from "./AllHotels.tsx";
 import styles from "./HotelPage.module.css";
 import { mapsOf, routeOf, said } from "./listing-texts.ts";
@@ -12,28 +13,28 @@ import { AskAbout, Stars, Thumb } from "./Parts.tsx";
 
 interface HotelPageProps {
   listing: Listing;
-  /** -1 for all. */
-  index: number;
+  entry: Entry;
   /** No reply is in progress. */
   live: boolean;
   /** What was asked here last doesn't get to the Bot. */
   stuck?: boolean;
   onBack(): void;
-  onPick(index: number): void;
+  onPick(hotel: ListingItem): void;
   onSend(text: string): unknown;
 }
 
 /** A hotel of a listing card, or all of them, in place of the chat's list. */
-export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend }: HotelPageProps) {
+export function HotelPage({ listing, entry, live, stuck, onBack, onPick, onSend }: HotelPageProps) {
   // For as long as the page is open: the Bot looks up the prices of all.
   const [asked, setAsked] = useState(false);
-  const [booked, setBooked] = useState<number>();
+  const [booked, setBooked] = useState<string>();
   if (stuck && (asked || booked !== undefined)) {
     setAsked(false);
     setBooked(undefined);
   }
-  const hotel = listing.items[index];
-  if (!hotel) return <AllHotels listing={listing} onBack={onBack} onPick={onPick} />;
+  const hotel = entry === "all" ? undefined : stillIn(listing.items, entry);
+  const settled = useSettled(hotel);
+  if (!hotel) return <AllHotels listing={listing} gone={entry !== "all"} onBack={onBack} onPick={onPick} />;
 
   const { subtitle } = listing;
   const { stars, rating, reviews, rooms, lat, lon, url } = hotel;
@@ -42,9 +43,9 @@ export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend 
     string,
     string,
   ];
-  const others = listing.items.map((item, place) => ({ item, place })).filter(({ place }) => place !== index);
+  const others = listing.items.filter((item) => item !== hotel);
   return (
-    <article key={index} className={styles.page} aria-label={name}>
+    <article key={name} className={styles.page} aria-label={name}>
       <IconButton name="back" label="返回" onClick={onBack} />
       <Photos hotel={hotel} />
       <div className={styles.columns}>
@@ -90,8 +91,8 @@ export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend 
           {others.length > 0 && (
             <Section title="附近的其他酒店">
               <div className={styles.others}>
-                {others.slice(0, 4).map(({ item, place }) => (
-                  <button type="button" key={place} onClick={() => onPick(place)}>
+                {others.slice(0, 4).map((item, place) => (
+                  <button type="button" key={place} onClick={() => onPick(item)}>
                     <Thumb src={item.image} frame={{ width: "100%", height: 96, borderRadius: 9 }} />
                     <b>{said(item.name)}</b>
                     <small>
@@ -129,12 +130,13 @@ export function HotelPage({ listing, index, live, stuck, onBack, onPick, onSend 
           <Button
             tone="main"
             disabled={!live}
+            early={!settled}
             onClick={() => {
-              setBooked(index);
+              setBooked(name);
               onSend(`帮我预订 ${name}${subtitle && `（${subtitle}）`}`);
             }}
           >
-            {booked === index && !live ? "Bot 正在预订…" : "预订"}
+            {booked === name && !live ? "Bot 正在预订…" : "预订"}
           </Button>
           {url && (
             <Button tone="bare" size={28} title={host(url)} onClick={() => open(url)}>

@@ -17,7 +17,7 @@ const soonMs = 300_000;
 /** A trip that can be booked, at a price that is held for a while. */
 export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
-  const { given, off, early, answer } = useOneAnswer(place);
+  const { given, off, early, answer } = useOneAnswer(listing, place);
   const [open, setOpen] = useState(false);
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;

@@ -10,8 +10,9 @@ import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
 
 /** Restaurants, shops and other places, with the times at which there is a table. */
-export function Places({ listing: { title, subtitle, source, items }, place }: ListingProps) {
-  const { given, off, early, answer } = useOneAnswer(place);
+export function Places({ listing, place }: ListingProps) {
+  const { title, subtitle, source, items } = listing;
+  const { given, off, early, answer } = useOneAnswer(listing, place);
   const about = joined(title, subtitle);
   return (
     <ListingFrame label={title || "地点"}>
@@ -23,10 +24,10 @@ export function Places({ listing: { title, subtitle, source, items }, place }: L
             item={item}
             off={off}
             early={early}
-            booked={given.startsWith(`${index}-`) ? given.slice(`${index}-`.length) : ""}
+            booked={given.startsWith(`${item.name}-`) ? given.slice(`${item.name}-`.length) : ""}
             onBook={(slot) =>
               answer(
-                `${index}-${slot}`,
+                `${item.name}-${slot}`,
                 `帮我订「${told(item.name)}」${subtitle && `${subtitle} `}${slot} 的位子`,
               )
             }

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useRef, useState } from "react";
-import type { Listing, ListingItem } from "../../../app/model/listings.ts";
+import type { Entry, Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Icon } from "../../kit/Icon.tsx";
 import { PriceMap } from "../map/PriceMap.tsx";
@@ -23,7 +23,7 @@ const shapes: Partial<Record<Listing["kind"], { width: number; height: number; c
 export function Strip({ listing, place }: ListingProps) {
   const { kind, title, subtitle, source, items, more } = listing;
   const hotels = kind === "hotels";
-  const one = useOneAnswer(place);
+  const one = useOneAnswer(listing, place);
   const { given, off, early, answer } = one;
   const pins = useMemo(() => (hotels ? pinsOf(items) : []), [hotels, items]);
   const [mapped, setMapped] = useState(false);
@@ -37,7 +37,7 @@ export function Strip({ listing, place }: ListingProps) {
         <header className={styles.head}>
           <span>{about}</span>
           {several && (
-            <button type="button" onClick={() => place.openEntry(-1)}>
+            <button type="button" onClick={() => place.openEntry("all")}>
               查看全部 {count} 个 <Icon name="chevron" size={12} />
             </button>
           )}
@@ -59,7 +59,7 @@ export function Strip({ listing, place }: ListingProps) {
               key={index}
               item={item}
               kind={kind}
-              onOpen={hotels ? () => place.openEntry(index) : undefined}
+              onOpen={hotels ? () => place.openEntry(item) : undefined}
             />
           ))}
         </Row>
@@ -131,7 +131,7 @@ function Price({ item }: { item: ListingItem }) {
 interface HotelMapProps {
   listing: Listing;
   pins: ReturnType<typeof pinsOf>;
-  onOpen(index: number): void;
+  onOpen(entry: Entry): void;
 }
 
 function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
@@ -149,7 +149,7 @@ function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
       height={330}
       covered={86}
       count={`${countOf(listing)} 家酒店`}
-      onExpand={() => onOpen(-1)}
+      onExpand={() => onOpen("all")}
     >
       <div className={styles.over} ref={row}>
         {listing.items.map((item, index) => (
@@ -158,7 +158,7 @@ function HotelMap({ listing, pins, onOpen }: HotelMapProps) {
             key={index}
             data-picked={index === picked || undefined}
             onPointerEnter={() => setPicked(index)}
-            onClick={() => onOpen(index)}
+            onClick={() => onOpen(item)}
           >
             <Thumb src={item.image} frame={{ width: 64, height: 64 }} />
             <span>

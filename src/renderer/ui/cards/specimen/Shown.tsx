@@ -24,7 +24,7 @@ export function Shown({ card, ...place }: ShownProps) {
             live: true,
             answer,
             send: setAnswer,
-            openEntry: (index) => setAnswer(`(${index})`),
+            openEntry: (entry) => setAnswer(`(${entry === "all" ? entry : entry.name})`),
             openBot: setAnswer,
             watch: () => {},
             publish: async () => "https://bots.example/bot/weekly",
