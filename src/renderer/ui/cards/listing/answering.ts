@@ -1,15 +1,14 @@
 import { useState } from "react";
-import type { Listing } from "../../../app/model/listings.ts";
 import type { CardPlace } from "../card-place.ts";
 import { useSettled } from "../settled.ts";
 
 export type OneAnswer = ReturnType<typeof useOneAnswer>;
 
-/** One answer for each listing while it is drawn: which button gave it, and whether there is still one to give. */
-export function useOneAnswer(listing: Listing, { live, send }: Pick<CardPlace, "live" | "send">) {
+/** One answer to what is offered, while it is drawn: which button gave it, and whether there is still one to give. */
+export function useOneAnswer(offered: unknown, { live, send }: Pick<CardPlace, "live" | "send">) {
   const [given, setGiven] = useState("");
   const off = !live || given !== "";
-  const settled = useSettled(live, listing);
+  const settled = useSettled(live, offered);
   return {
     given,
     off,

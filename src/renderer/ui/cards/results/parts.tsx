@@ -56,7 +56,7 @@ interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
 
 /** Questions that people ask next; one of them is sent with a click. */
 export function Chips({ prompts, live, send }: ChipsProps) {
-  const { given, off, early, answer } = useOneAnswer({ live, send });
+  const { given, off, early, answer } = useOneAnswer(prompts.join(), { live, send });
   return (
     <Actions>
       {prompts.map((prompt) => (
