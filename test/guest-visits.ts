@@ -30,7 +30,7 @@ export function guestVisits(page: Page, refused: string[]) {
         open,
         used,
         except:
-          /› (关闭|退出登录|断开(连接|这台设备)|新窗口|从侧边栏隐藏|打开( .* 的聊天)?)$|^(main|.* › Bot) › (知夏|阿衡|小满|卡片一览)$/,
+          /› (关闭|退出登录|断开(连接|这台设备)|新窗口|从侧边栏隐藏|打开( .* 的聊天)?)$|回应 [^👍›]|^(main|.* › Bot) › (知夏|阿衡|小满|卡片一览)$/u,
         async onUsed(name) {
           // The next press takes the words away.
           if (/^(连接应用|账号|设置)/.test(name)) await page.evaluate(pause);

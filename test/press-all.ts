@@ -3,17 +3,17 @@ import type { Page } from "playwright-core";
 interface Found {
   state: "use" | "wait" | "leave" | "away" | "done";
   name: string;
-  /** In a menu, which closes by this press: whether there is more to use in it. */
+  /** What lies over the place: sheets by their title, all else by what opened it. */
+  open: string[];
+  /** Whether there is more to use beside it. */
   more?: boolean;
-  /** It opens a menu of its own. */
-  opens?: boolean;
   field?: boolean;
   /** It leads to another page. */
   away?: boolean;
 }
 
 /** Marks the first thing that was not used yet in what lies on top of a place. */
-function find({ place, used }: { place: string; used: string[] }): Found {
+function find({ place, used, last }: { place: string; used: string[]; last: string }): Found {
   const all = (selector: string, within: ParentNode = document) =>
     [...within.querySelectorAll<HTMLElement>(selector)].filter((one) =>
       one.checkVisibility({ visibilityProperty: true }),
@@ -29,7 +29,16 @@ function find({ place, used }: { place: string; used: string[] }): Found {
     (one) => !one.closest("[data-ending-style]") && !(base && one.contains(base)),
   );
   const top = over.at(-1) ?? base;
-  if (!top) return { state: "away", name: "" };
+  const titleOf = (one: HTMLElement) => {
+    const named = one === base || !/menu|listbox/.test(one.role ?? "");
+    if (named && one.ariaLabel) return nameOf(one);
+    if (one !== base) one.dataset.by ??= last;
+    return one.dataset.by ?? place;
+  };
+  const open = over.map(titleOf);
+  if (!top) return { state: "away", name: "", open };
+  // What it opens is still being fetched.
+  if (all("[aria-haspopup][aria-expanded=true]", top).length > 0) return { state: "leave", name: "", open };
   // A press would miss what still moves into its place. What moves with a scrolled list never ends.
   const moves = document.getAnimations().some(({ effect, playState, timeline }) => {
     const { target } = effect as KeyframeEffect;
@@ -41,7 +50,7 @@ function find({ place, used }: { place: string; used: string[] }): Found {
       (target?.contains(top) || top.contains(target))
     );
   });
-  if (moves || all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "" };
+  if (moves || all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "", open };
 
   const fields =
     "input:not([type=file], [type=checkbox], [aria-hidden=true]), textarea, [contenteditable=true]";
@@ -56,7 +65,7 @@ function find({ place, used }: { place: string; used: string[] }): Found {
     const whose = part && part !== top && top.contains(part) ? nameOf(part) : "";
     return {
       one,
-      name: [top.ariaLabel ? nameOf(top) : place, whose, nameOf(one)].filter(Boolean).join(" › "),
+      name: [titleOf(top), whose, nameOf(one)].filter(Boolean).join(" › "),
     };
   });
   // A search hides things, and other pages have everything of this one gone.
@@ -75,16 +84,16 @@ function find({ place, used }: { place: string; used: string[] }): Found {
       name: next.name,
       field: next.one.matches(fields),
       away: order(next) === 2,
-      opens: next.one.matches("[role=menuitem][aria-haspopup]"),
-      ...((asks || /menu|listbox/.test(top.role ?? "")) && { more: left.length > 1 }),
+      open,
+      more: left.length > 1,
     };
   }
-  if (over.length > 0) return { state: base ? "leave" : "away", name: "" };
+  if (over.length > 0) return { state: base ? "leave" : "away", name: "", open };
   const log = all("[role=log]", top).at(0);
-  if (!log || log.scrollTop <= 0) return { state: "done", name: "" };
+  if (!log || log.scrollTop <= 0) return { state: "done", name: "", open };
   log.dispatchEvent(new WheelEvent("wheel", { deltaY: -1 })); // else a list that grows goes back to its end
   log.scrollTop -= log.clientHeight / 2;
-  return { state: "use", name: "" };
+  return { state: "use", name: "", open };
 }
 
 /** Longer on a busy machine, where whatever the page waits for takes longer, too. */
@@ -109,24 +118,47 @@ export interface Visit {
 export async function pressAll(page: Page, { place, open, except, used, onUsed }: Visit): Promise<void> {
   /** What could not be pressed at the first try. */
   const missed = new Set<string>();
-  let opener = "";
+  let last = place;
+  let lying: string[] = [];
+  const openers = new Map<string, string>();
+  const unfinished = new Set<string>();
+  /** A layer that closed by a press is opened once more for the rest of it, by all that led there. */
+  const openAgain = (layer: string) => {
+    const opener = openers.get(layer) ?? "";
+    if (!used.includes(opener)) return;
+    used.splice(used.indexOf(opener), 1);
+    for (const outer of openers.keys())
+      if (opener.startsWith(`${outer} › `) && !lying.includes(outer)) openAgain(outer);
+  };
   let idle = 0;
   let fresh = true;
   let stuck = false;
   await open();
   for (;;) {
-    const { state, name, field, more, away, opens } = await page.evaluate(find, { place, used });
+    const found = await page.evaluate(find, { place, used, last });
+    const { state, name, field, more, away } = found;
+    const before = lying;
+    lying = found.open;
+    for (const layer of lying) if (!before.includes(layer)) openers.set(layer, last);
+    for (const layer of before) if (!lying.includes(layer) && unfinished.delete(layer)) openAgain(layer);
     idle = (state === "use" && !away) || state === "wait" ? 0 : idle + 1;
     if (state === "use" && (!away || idle > 5)) {
       idle = 0;
       if (name === "") await page.waitForTimeout(50); // older messages come into sight
       if (name === "") continue;
+      const again = used.includes(name);
       used.push(name);
+      const layer = lying.at(-1);
+      if (layer && more) unfinished.add(layer);
+      else if (layer) unfinished.delete(layer);
       fresh = false;
       stuck = false;
-      if (except.test(name)) continue;
+      if (except.test(name)) {
+        if (again) await page.keyboard.press("Escape");
+        continue;
+      }
       const one = page.locator("[data-next]");
-      const brief = { timeout: 1000, force: true };
+      const brief = { timeout: 3000, force: true };
       const pressed = await (field ? one.fill("https://a.example/b", brief) : one.click(brief)).then(
         () => true,
         () => false,
@@ -137,9 +169,8 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
         used.splice(used.lastIndexOf(name), 1);
         continue;
       }
+      last = name;
       await onUsed(name);
-      if (more === undefined || opens) opener = name;
-      else if (more && used.includes(opener)) used.splice(used.indexOf(opener), 1);
     } else if (idle <= 5)
       await page.evaluate(pause); // something may be on its way
     else if (state === "done" && fresh) return;
