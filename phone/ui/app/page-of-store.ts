@@ -28,8 +28,10 @@ export const pageOf = ({ host, subscribe, snapshot, fault }: Store): PageAccess 
   follow: route,
   tell(problem) {
     const { selection } = snapshot();
-    if (selection === undefined) return;
+    if (selection === undefined) return undefined;
     fault(selection, problem);
-    return () => snapshot().faults[selection] === problem && fault(selection, "");
+    return () => {
+      if (snapshot().faults[selection] === problem) fault(selection, "");
+    };
   },
 });

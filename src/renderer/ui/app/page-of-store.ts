@@ -20,8 +20,10 @@ export const pageOf = ({ host, subscribe, snapshot, peek, fault }: Store): PageA
   },
   tell(problem) {
     const { selection } = snapshot();
-    if (selection === undefined) return;
+    if (selection === undefined) return undefined;
     fault(selection, problem);
-    return () => snapshot().faults[selection] === problem && fault(selection, "");
+    return () => {
+      if (snapshot().faults[selection] === problem) fault(selection, "");
+    };
   },
 });

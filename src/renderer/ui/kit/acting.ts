@@ -38,6 +38,9 @@ const hear = (event: Event) => {
 };
 for (const name of ["keydown", "keyup", "pointerdown"]) globalThis.addEventListener?.(name, hear, true);
 
+/** That there is no link is told as long as it is so. */
+const isOffline = (problem: string): boolean => problem.includes("还没连上");
+
 const nothing = { problem: "", note: "" };
 
 /**
@@ -59,9 +62,17 @@ export function useActing(): Acting {
     };
   }, []);
 
-  // That there is no link is told as long as it is so.
-  const offline = told.problem.includes("还没连上");
+  const offline = isOffline(told.problem);
   useEffect(() => (offline ? gatewayBack.subscribe(() => setTold(nothing)) : undefined), [offline]);
+
+  function tellElsewhere(problem: string): void {
+    const takeBack = teller?.(problem);
+    if (!takeBack || !isOffline(problem)) return;
+    const end = gatewayBack.subscribe(() => {
+      end();
+      takeBack();
+    });
+  }
 
   async function beside<T>(work: () => Promise<T>, done?: (made: T) => void, failed = "") {
     setTold(nothing);
@@ -73,7 +84,7 @@ export function useActing(): Acting {
     } catch (error) {
       const problem = [failed, messageOf(error)].filter(Boolean).join("：");
       if (here.current) setTold({ problem, note: "" });
-      else teller?.([place, problem].filter(Boolean).join("："));
+      else tellElsewhere([place, problem].filter(Boolean).join("："));
     }
   }
 
