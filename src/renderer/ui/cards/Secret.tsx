@@ -6,7 +6,6 @@ import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
-import { whenPaused } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
 import { goOnInDraft } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
@@ -43,9 +42,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
     );
   }
   const submit = () => {
-    // It may still be the end of what nobody may read.
-    const goOn = () => whenPaused(goOnInDraft);
-    if (!off && token) void act("save", save, goOn);
+    if (!off && token) void act("save", save, goOnInDraft);
   };
 
   return (

@@ -5,7 +5,6 @@ import { Button } from "../kit/Button.tsx";
 import { Field } from "../kit/Field.tsx";
 import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
-import { whenPaused } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
 import { goOnInDraft } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
@@ -74,9 +73,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
     );
   }
   const submit = () => {
-    // It may still be the end of what nobody may read.
-    const goOn = () => whenPaused(goOnInDraft);
-    if (!off && ready) void act("fill", fill, goOn);
+    if (!off && ready) void act("fill", fill, goOnInDraft);
   };
 
   return (

@@ -1,5 +1,5 @@
 import { isAstray, letStray } from "./astray.ts";
-import { whenWritten } from "./pauses.ts";
+import { whenPaused, whenWritten } from "./pauses.ts";
 
 const textFields =
   "textarea, [role=textbox], input:not([type=checkbox], [type=radio], [type=range], [type=file])";
@@ -40,10 +40,11 @@ export const interrupt = (): void => {
   if (last !== "hidden") last = "interrupted";
 };
 
-/** A private card has taken what was written in it: what comes next is for the draft. */
-export const goOnInDraft = (): void => {
-  if (last === "writing" && !isWriting()) last = "pressed";
-};
+/** A private card has taken what was written in it: what comes after a pause is for the draft, and no more a password's end. */
+export const goOnInDraft = (): void =>
+  whenPaused(() => {
+    if (last === "writing" && !isWriting()) last = "pressed";
+  });
 
 /** They have just done what may close a layer. */
 let pressed = false;
