@@ -1,23 +1,19 @@
 import { wait } from "../../../shared/clock.ts";
-import { list, type Raw, record, records, written } from "../../../shared/read.ts";
+import { list, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { messageKey } from "../chats/feed.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { makeOnce } from "../see-through.ts";
-import { lastWords } from "../surroundings/locks.ts";
-import { entriesUnder, readJson, write } from "../surroundings/surroundings.ts";
-import type { History, Sending, Typing, Versions } from "./concerns.ts";
+import type { Afresh, History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { linkBack, staying } from "./link-ready.ts";
-import type { Afresh } from "./ops.ts";
+import { staying } from "./link-ready.ts";
 import { postThrough } from "./post.ts";
+import { type Note, undertake } from "./undertakings.ts";
 
 /** A Bot that is at nothing for as long as `begins` does not note anything any more. */
 const handover = { longest: 180_000, every: 2500, begins: 10_000 };
 
-/** By chat: it is being cleared. */
-const clearing = "halvex.afresh.";
 const brokenOff = "刚才没来得及重新开始，对话还是原来的样子。要清空的话，再点一次「重新开始对话」。";
 
 /** Its gateway was started anew, for one. */
@@ -30,27 +26,7 @@ const isLastWord = (message: Raw): boolean =>
   message.role === "assistant" && !list(message.content).some((part) => toolCalls.has(record(part).type));
 
 export function createAfresh(store: Core & Typing & History & Sending & Versions): Afresh {
-  const { host, clock, locks, storage } = store;
-
-  // The window that cleared a chat may have ended before that was done.
-  const lookAfter = () => {
-    for (const [chat] of entriesUnder(storage, clearing))
-      locks
-        .request(clearing + chat, async () => {
-          await wait(clock, lastWords);
-          if (storage.getItem(clearing + chat) === null) return;
-          const last = written(record(readJson(storage, clearing + chat)).last);
-          if (last !== undefined) await linkBack(store);
-          const emptied = last !== undefined && (await wasEmptied(chat, last));
-          storage.removeItem(clearing + chat);
-          if (!emptied) store.fault(chat, brokenOff);
-        })
-        .catch(() => {});
-  };
-  if (!store.quiet) {
-    lookAfter();
-    store.view.onStored((key) => key.startsWith(clearing) && lookAfter());
-  }
+  const { host, clock } = store;
 
   /** What the person said last, wherever that was written. */
   function lastAsked(chat: string): string | undefined {
@@ -66,9 +42,9 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
   /** The chat ended with that message before. */
   const wasEmptied = async (bot: string, last: string): Promise<boolean> => (await newestKey(bot)) !== last;
 
-  async function empty(bot: string): Promise<void> {
+  async function empty(bot: string, note: Note): Promise<void> {
     const last = await newestKey(bot);
-    write(storage, clearing + bot, JSON.stringify({ last }));
+    note({ last });
     const reset = { key: keyOf(bot), agentId: bot, reason: "new" } as const;
     await makeOnce<unknown>(
       store,
@@ -100,14 +76,14 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
     }
   }
 
-  async function clear(bot: string, carry: boolean): Promise<void> {
+  async function clear(bot: string, carry: boolean, note: Note): Promise<void> {
     const key = keyOf(bot);
     const check = staying(store);
     const asked = lastAsked(bot);
     if (carry) await handOver(bot);
     check();
     if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
-    await store.silently(bot, () => empty(bot));
+    await store.silently(bot, () => empty(bot, note));
     store.dropAccepted(bot, clock.now());
     store.forget(bot);
     store.patch(({ lines, live, faults, failures, rewriting }) => {
@@ -125,13 +101,11 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
 
   return {
     fresh: (bot, carry = true) =>
-      locks.request(clearing + bot, async () => {
-        write(storage, clearing + bot, JSON.stringify(clock.now()));
-        try {
-          await clear(bot, carry);
-        } finally {
-          storage.removeItem(clearing + bot);
-        }
-      }) as Promise<void>,
+      undertake(store, "afresh", { chat: bot }, (note) => clear(bot, carry, note)),
+
+    async goOnClearing({ chat, last }) {
+      const emptied = typeof last === "string" && (await wasEmptied(worded(chat), last));
+      if (!emptied) store.fault(worded(chat), brokenOff);
+    },
   };
 }

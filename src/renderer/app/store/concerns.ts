@@ -1,3 +1,4 @@
+import type { Raw } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent, TrailEntry } from "../../../shared/records.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, Mention, RunFailure } from "../model/lines.ts";
@@ -5,7 +6,6 @@ import type { LiveTurn } from "../model/live.ts";
 import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
 import type { ChatChange } from "./marks.ts";
-import type { Draft } from "./message-draft.ts";
 import type * as Ops from "./ops.ts";
 import type { Written } from "./saved.ts";
 import type { Layout } from "./state.ts";
@@ -156,26 +156,14 @@ export interface Versions extends Ops.Versions {
   silently<T>(chat: string, change: () => Promise<T>): Promise<T>;
 }
 
-/** What the gateway answers to a cut. */
-export interface Cut {
-  /** The version that still has what was cut off. */
-  leaf: string;
-  got: Rewound;
-  /** To be called once the words stand elsewhere: until then the next window would bring them back. */
-  done(): void;
-}
-
-export interface Rewound {
-  editorText: string;
-  editorAttachments: { mimeType: string; data: string }[];
-}
-
 /** Messages that are written anew: `rewriting.ts`. */
 export interface Rewriting extends Ops.Rewriting {
+  /** Fails, in words for the person, where nothing can be cut off now. */
+  refuseCut(bot: string): void;
   /** Takes a message and all that followed it out of the conversation; `words` are to come in its place. */
-  cut(bot: string, entry: string, words?: Written): Promise<Cut>;
-  /** Puts a message that was cut off into the composer. */
-  compose(bot: string, leaf: string, draft: Draft): void;
+  cut(bot: string, entry: string, words?: Written): Promise<void>;
+  /** Puts the words into the composer for which a window cut that has ended since. */
+  bringBack(about: Raw): void;
 }
 
 /** What was written for a gateway that was left: `leaving.ts`. */
@@ -225,6 +213,12 @@ export interface Events {
   handle(event: GatewayEvent["event"], payload: unknown): void;
 }
 
+/** A conversation that begins anew: `afresh.ts`. */
+export interface Afresh extends Ops.Afresh {
+  /** Says so where a window has ended before it had cleared the chat. */
+  goOnClearing(about: Raw): Promise<void>;
+}
+
 /** All of the store. */
 export type Whole = Core &
   Listing &
@@ -239,7 +233,7 @@ export type Whole = Core &
   Versions &
   Rewriting &
   Ops.AnsweringAnew &
-  Ops.Afresh &
+  Afresh &
   Ops.Stopping &
   Ops.WholeTalks &
   Sync &

@@ -12,6 +12,12 @@ export function staying({ work }: Core): () => void {
   };
 }
 
+/** For what must not wait for the link: it fails where there is none that could be woken. */
+export function refuseOffline({ snapshot }: Core): void {
+  const { phase } = snapshot().link;
+  if (phase !== "ready" && phase !== "resting") throw new Error("还没连上，连上以后再试");
+}
+
 /** Wakes the link where it rests and waits for it; fails in words for the person. */
 export async function wakeLink(core: Core): Promise<void> {
   const { phase } = core.snapshot().link;

@@ -285,26 +285,20 @@ test("a question is asked again with all that it had, or the conversation stays 
   const upload = "[media attached: media://inbound/报告---0a1b.pdf (application/pdf)]";
   const named = `@小满 看看\n[mentions: 小满=digest]\n${upload}`;
   const large = await say(named);
-  answers["sessions.rewind"] = async (_, real) => {
-    await real();
-    return { editorText: named };
-  };
   store.regenerate("main", large);
   await pass(60_000);
   expect(asked("chat.send").at(-1)).toMatchObject({ message: named });
 
-  const before = texts();
-  const last = state().lines.main!.findLast((line) => line.role === "user")!.id;
-  for (const [editorText, problem] of [
+  for (const [words, problem] of [
     ["", "那句话里只有附件，改写一下再发吧"],
-    ["看看这张图", "那句话带的附件取不回来，改写一下再发吧"],
-  ]) {
-    answers["sessions.rewind"] = async (_, real) => {
-      await real();
-      return { editorText };
-    };
+    ["还有这张", "那句话带的附件取不回来，改写一下再发吧"],
+  ] as const) {
+    const last = await say(words, [picture]);
+    const before = texts();
+    answers.inbound = () => Promise.reject(new Error("没有了"));
+    const cuts = asked("sessions.rewind").length;
     await expect(store.regenerate("main", last)).rejects.toThrow(problem);
-    expect(texts()).toEqual(before);
+    expect([texts(), asked("sessions.rewind").length]).toEqual([before, cuts]);
   }
 });
 

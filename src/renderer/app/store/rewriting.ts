@@ -1,22 +1,34 @@
-import { wait } from "../../../shared/clock.ts";
-import { record, records, worded } from "../../../shared/read.ts";
+import { shape, texts, worded, written } from "../../../shared/read.ts";
+import { quoteFrom } from "../chats/drafts.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { isUnsent, type UserLine } from "../model/lines.ts";
 import type { Rewriting as Mark } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
-import { lastWords } from "../surroundings/locks.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { linkBack, linkReady, staying, wakeLink } from "./link-ready.ts";
+import { linkReady, refuseOffline, staying, wakeLink } from "./link-ready.ts";
 import { filesFrom } from "./message-draft.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen } from "./outbox.ts";
 import { readable } from "./paging.ts";
 import { paragraphs } from "./post.ts";
-import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, rewriteChat } from "./saved.ts";
+import { keepRewrite, loadRewrite, loadRewrites, type Rewrite, readMark, rewriteChat } from "./saved.ts";
 import type { Quote } from "./state.ts";
+import { type Note, undertake } from "./undertakings.ts";
+
+/** The kind of undertaking. */
+export const cutting = "cut";
+const readCut = shape({
+  chat: worded,
+  text: worded,
+  reply: quoteFrom,
+  files: texts,
+  mark: readMark,
+  /** The version before it. */
+  leaf: written,
+});
 
 const incomplete = "有附件取不回来，请重新添加后再发";
 const goneMeanwhile = "在改写的那条消息已经不在对话里了，写好的话会作为新消息发出去。";
@@ -29,20 +41,15 @@ interface Aside {
 }
 
 export function createRewriting(store: Core & Typing & Sync & History & Versions): Rewriting {
-  const { host, clock, locks, storage, work } = store;
+  const { host, storage, work } = store;
   /** What the person was writing when an older message came back into the composer. */
   const aside = new Map<string, Aside>();
   /** By chat: the names of the files that went with that, and ended with their window. */
   const lost = new Map<string, readonly string[]>();
-  /** By chat: what a cut that is under way must not lose. */
-  const cuts = new Map<string, NonNullable<Rewrite["cut"]>>();
-
   const markOf = (chat: string): Mark | undefined => store.snapshot().rewriting[chat];
   const setMark = (chat: string, mark?: Mark): void =>
     store.patch(({ rewriting }) => ({ rewriting: { ...rewriting, [chat]: mark } }));
 
-  /** Chats that this window cuts itself. */
-  const own = new Set<string>();
   for (const [chat, rewrite] of loadRewrites(storage)) {
     adopt(chat, rewrite);
     if (rewrite.aside && !store.quiet) lost.set(chat, rewrite.aside.files);
@@ -54,33 +61,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
     const names = lost.get(chat) ?? files.map(({ name }) => name);
     keepRewrite(storage, chat, {
       mark: markOf(chat),
-      cut: cuts.get(chat),
       ...(text !== undefined && { aside: { text, reply, files: [...names] } }),
-    });
-  }
-
-  /** A window that has ended, too, cuts no more. */
-  const onceCut = (chat: string, next: () => Promise<unknown>): Promise<unknown> =>
-    locks.request(`halvex.cut.${chat}`, next);
-
-  /** Whoever cuts that chat may end before it hears whether the cut was made, and then can't send what was to follow. */
-  async function followCut(chat: string): Promise<void> {
-    await undefined; // the store may still be made
-    // What is said meanwhile would be cut off with the rest.
-    await store.silently(chat, () => onceCut(chat, async () => {}));
-    await wait(clock, lastWords);
-    await onceCut(chat, async () => {
-      const { cut } = loadRewrite(storage, chat);
-      if (!cut) return;
-      const { leaf, anew, text, reply, files } = cut;
-      if (leaf !== undefined) await linkBack(store);
-      const made = leaf !== undefined && (await wasCut(chat, leaf));
-      cuts.delete(chat);
-      if (made || anew) {
-        bring(chat, made ? { leaf } : (markOf(chat) ?? {}), text, reply);
-        if (files.length > 0) store.loseFiles(chat, files);
-      }
-      keep(chat);
     });
   }
 
@@ -89,13 +70,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
     (await store.branches(bot)).some((branch) => branch.leafEntryId === leaf && !branch.active);
 
   /** A chat that is being rewritten is so in all windows, for they share its draft. */
-  function adopt(chat: string, { mark, aside: written, cut }: Rewrite): void {
-    if (!own.has(chat)) {
-      const known = cuts.has(chat);
-      if (cut) cuts.set(chat, cut);
-      else cuts.delete(chat);
-      if (cut && !known) followCut(chat).catch(() => {});
-    }
+  function adopt(chat: string, { mark, aside: written }: Rewrite): void {
     if (!written) aside.delete(chat);
     else if (written.text !== aside.get(chat)?.text) aside.set(chat, { ...written, files: [] });
     if (!equal(mark, markOf(chat))) setMark(chat, mark);
@@ -136,11 +111,17 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
 
   store.on("shown", ({ chat }) => {
     const mark = markOf(chat);
-    if (mark?.id === undefined || own.has(chat) || store.message(chat, mark.id) !== undefined) return;
+    if (
+      mark?.id === undefined ||
+      store.snapshot().cutting[chat] ||
+      store.message(chat, mark.id) !== undefined
+    )
+      return;
     const above = store.snapshot().lines[chat]?.some(({ id }) => id === mark.above);
     if (!above && store.hasEarlier(chat)) return;
-    setMark(chat);
-    store.fault(chat, goneMeanwhile);
+    // Whoever cut it off here can go back to the version before.
+    setMark(chat, mark.leaf === undefined ? undefined : { leaf: mark.leaf });
+    if (mark.leaf === undefined) store.fault(chat, goneMeanwhile);
   });
 
   function write(chat: string, text: string, quote?: Quote): void {
@@ -215,65 +196,59 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
     await store.load(bot);
   }
 
+  function markAt(bot: string, entry: string): Mark {
+    const lines = (store.snapshot().lines[bot] ?? []).filter((line) => !isUnsent(line));
+    return {
+      id: entry,
+      last: lines.findLast(readable)?.id,
+      above: lines[lines.findIndex((line) => line.id === entry) - 1]?.id,
+    };
+  }
+
+  function refuseCut(bot: string): void {
+    refuse(bot);
+    refuseOffline(store);
+  }
+
   return {
+    refuseCut,
+
     async cut(bot, entry, words) {
-      refuse(bot);
-      const asked = askedIn(bot, entry);
-      const { text = "", files = [], quote } = asked ?? {};
-      const reply = quote === undefined ? undefined : { id: "", text: quote };
-      const written = words ? { ...words, anew: true as const } : { text, files, reply };
-      const done = () => {
-        own.delete(bot);
-        cuts.delete(bot);
-        keep(bot);
-      };
-      let leaf = "";
-      const cutOff = async () => {
-        leaf = await store.activeLeaf(bot).catch(() => "");
-        if (leaf) cuts.set(bot, { ...written, leaf });
-        keep(bot);
+      refuseCut(bot);
+      const { text = "", files = [], quote } = askedIn(bot, entry) ?? {};
+      const asked = { text, files, reply: quote === undefined ? undefined : { id: "", text: quote } };
+      const cutOff = async (note: Note) => {
+        const leaf = await store.activeLeaf(bot).catch(() => "");
+        if (leaf) note({ leaf });
         // Whatever ends the window now, the next one has to know what was cut off.
         if (!(await work.outbox.lasts())) throw new Error("磁盘满了，先腾出一些空间再改");
-        const params = { sessionKey: keyOf(bot), agentId: bot, entryId: entry };
         try {
-          return await host.call("sessions.rewind", params);
+          await host.call("sessions.rewind", { sessionKey: keyOf(bot), agentId: bot, entryId: entry });
         } catch (error) {
           await restore(bot, leaf).catch(() => {});
           throw error;
         }
       };
-      const cutOnceAwake = async () => {
+      const about = {
+        chat: bot,
+        ...(words ?? asked),
+        mark: { ...markAt(bot, entry), leaf: markOf(bot)?.leaf },
+      };
+      // With a link the chat is held at once: no message may slip in before.
+      if (store.snapshot().link.phase !== "ready") {
         await wakeLink(store);
         refuse(bot);
-        return store.silently(bot, cutOff);
-      };
-      own.add(bot);
-      cuts.set(bot, written);
-      keep(bot);
-      try {
-        // With a link the chat is held at once: no message may slip in before.
-        const ready = store.snapshot().link.phase === "ready";
-        const answer = ready
-          ? await store.silently(bot, () => onceCut(bot, cutOff))
-          : await onceCut(bot, cutOnceAwake);
-        const { editorText, editorAttachments } = record(answer);
-        const attachments = records(editorAttachments).map(({ mimeType, data }) => ({
-          mimeType: worded(mimeType),
-          data: worded(data),
-        }));
-        store.endBefore(bot, entry);
-        unmark(bot);
-        store.show(bot);
-        return { leaf, got: { editorText: worded(editorText), editorAttachments: attachments }, done };
-      } catch (error) {
-        done();
-        throw error;
       }
+      await store.silently(bot, () => undertake(store, cutting, about, cutOff));
+      store.endBefore(bot, entry);
+      unmark(bot);
+      store.show(bot);
     },
 
-    compose(bot, leaf, { text, quote, attachments }) {
-      bring(bot, { leaf }, text, quote);
-      store.attach(bot, () => ({ files: attachments }));
+    bringBack(about) {
+      const { chat, leaf, mark, text, reply, files } = readCut(about);
+      bring(chat, { ...mark, ...(leaf !== undefined && { leaf }) }, text, reply);
+      if (files.length > 0) store.loseFiles(chat, files);
     },
 
     async rewrite(bot, entry) {
@@ -290,13 +265,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
           write(bot, "");
         }
       }
-      const lines = (store.snapshot().lines[bot] ?? []).filter((line) => !isUnsent(line));
-      const mark: Mark = {
-        id: entry,
-        last: lines.findLast(readable)?.id,
-        above: lines[lines.findIndex((line) => line.id === entry) - 1]?.id,
-        leaf,
-      };
+      const mark = { ...markAt(bot, entry), leaf };
       const message = store.message(bot, entry);
       bring(bot, mark, asked.text, asked.quote === undefined ? undefined : { id: "", text: asked.quote });
       const coming = asked.files.length;

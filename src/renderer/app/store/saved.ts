@@ -117,13 +117,6 @@ export interface Written extends Pick<SavedDraft, "text" | "reply"> {
 export interface Rewrite {
   /** The message that is being rewritten. */
   mark?: Rewriting;
-  /** What a cut is made for of which nobody has heard yet whether it was made. */
-  cut?: Written & {
-    /** The version before it. */
-    leaf?: string;
-    /** The person wrote it anew. */
-    anew?: true;
-  };
   /** What the person was writing before. */
   aside?: Written;
 }
@@ -138,17 +131,14 @@ const readWritten = shape({
   files: (raw: unknown) => list(raw).map(worded),
 });
 
-const readCut = shape({ leaf: written, anew: (raw: unknown) => (raw === true ? raw : undefined) });
-
-const readMark = shape({ id: written, last: written, above: written, leaf: written });
+export const readMark = shape({ id: written, last: written, above: written, leaf: written });
 
 export function loadRewrite(storage: Readable, chat: string): Rewrite {
   const raw = record(readJson(storage, rewriteKey + chat));
-  const { cut, aside } = raw;
+  const { aside } = raw;
   const mark = readMark(raw);
   return {
     ...((mark.id ?? mark.leaf) !== undefined && { mark }),
-    ...(isRecord(cut) && { cut: { ...readWritten(cut), ...readCut(cut) } }),
     ...(isRecord(aside) && { aside: readWritten(aside) }),
   };
 }
@@ -157,8 +147,8 @@ export function loadRewrite(storage: Readable, chat: string): Rewrite {
 export const loadRewrites = (storage: Storage): [string, Rewrite][] =>
   entriesUnder(storage, rewriteKey).map(([chat]) => [chat, loadRewrite(storage, chat)]);
 
-export function keepRewrite(storage: Writable, chat: string, { mark, cut, aside }: Rewrite): void {
-  if (mark || cut || aside) write(storage, rewriteKey + chat, JSON.stringify({ ...mark, cut, aside }));
+export function keepRewrite(storage: Writable, chat: string, { mark, aside }: Rewrite): void {
+  if (mark || aside) write(storage, rewriteKey + chat, JSON.stringify({ ...mark, aside }));
   else storage.removeItem(rewriteKey + chat);
 }
 

@@ -8,7 +8,7 @@ import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, holds, withLines, withOutbox } from "./arrivals.ts";
-import type { Cut, History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
+import type { History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { inlineFiles, uploads, withoutLost } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
@@ -338,14 +338,6 @@ export function createSending(
     return store.shows && selection === id ? rewriting[id]?.id : undefined;
   }
 
-  /** Cuts the conversation off where the words are to go on with it. It fails at once where that can't be done now. */
-  async function makeRoom(id: string, entry: string, text: string, extra: SendExtra): Promise<Cut> {
-    const { phase } = store.snapshot().link;
-    if (phase !== "ready" && phase !== "resting") throw new Error("还没连上，连上以后再发");
-    const files = extra.attachments?.map(({ name }) => name) ?? [];
-    return store.cut(id, entry, { text, reply: extra.quote, files });
-  }
-
   /** Back into the composer, before what was written there since. */
   function giveBack(id: string, words: string, { quote, attachments = [] }: SendExtra): void {
     store.draft(id, paragraphs(words, store.snapshot().drafts[id]?.trim()));
@@ -369,7 +361,8 @@ export function createSending(
       if (store.snapshot().cutting[id]) return giveBack(id, words, extra);
       const waits = outbox.of(id).some(isOpen);
       const instead = rewritten(id);
-      const cut = instead && makeRoom(id, instead, words, extra);
+      const files = attachments.map(({ name }) => name);
+      const cut = instead && store.cut(id, instead, { text: words, reply: quote, files });
       const { nonce, line } = take(store, id, words, extra);
       change(store, id, nonce, {
         message: messageFor(id, words, line.quote, extra.mentions),
@@ -392,9 +385,8 @@ export function createSending(
       if (cut) {
         held.add(nonce);
         try {
-          const { done } = await cut;
+          await cut;
           change(store, id, nonce, { instead: undefined });
-          done();
         } catch (error) {
           return comeBack(`没改成：${messageOf(error)}`);
         }

@@ -1,4 +1,5 @@
 import { useCallback } from "react";
+import { worded } from "../../../shared/read.ts";
 import { createMembership } from "../chats/membership.ts";
 import { readSnapshot } from "../chats/snapshot.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -26,7 +27,7 @@ import { createNavigation } from "./navigation.ts";
 import { announceReplies } from "./notices.ts";
 import type { Store } from "./ops.ts";
 import { createReacting } from "./reacting.ts";
-import { createRewriting } from "./rewriting.ts";
+import { createRewriting, cutting } from "./rewriting.ts";
 import { createRooms } from "./rooms.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
@@ -96,8 +97,18 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
       primary: (...work) => goOnChangingPrimary(store, ...work),
       ...roomsGoOn(store, members),
       ...connectingGoesOn(store),
+      afresh: (about) => store.goOnClearing(about),
     });
   }
+  takeUp(
+    store,
+    { [cutting]: async (about) => store.bringBack(about) },
+    {
+      // What is said meanwhile would be cut off with the rest.
+      meanwhile: ({ chat }, over) => store.silently(worded(chat), () => over),
+      until: async () => {},
+    },
+  );
   start(store, last?.place);
   return store;
 }

@@ -7,7 +7,7 @@ import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { write } from "../surroundings/surroundings.ts";
+import { readJson, write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type ChatChange, type ChatEntry, changeFrom, entryFrom, inOrder } from "./marks.ts";
@@ -259,9 +259,11 @@ export function createSync(store: Core & Sync): Sync {
     );
     for (const { chat, subject, change } of late) {
       // Another window may have told it.
-      if (storage.getItem(untoldUnder(chat, subject)) === null) untold.get(chat)?.delete(subject);
+      const kept = storage.getItem(untoldUnder(chat, subject));
+      if (kept === null) untold.get(chat)?.delete(subject);
       else if (subject === "draft" && tellReceived(chat)) rest(chat);
-      else await store.tellChat(chat, change);
+      // Or changed it since, as its draft.
+      else await store.tellChat(chat, changeFrom(record(readJson(storage, untoldUnder(chat, subject))).change) ?? change);
     }
   });
 

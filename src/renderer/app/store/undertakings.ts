@@ -28,49 +28,70 @@ function notes({ clock, storage }: Core, key: string, kind: string, about: Raw):
 }
 
 /** Does such work, of which the next window knows as long as it is not over. */
-export async function undertake<T>(
+export function undertake<T>(
   core: Core,
   kind: string,
   about: Raw,
   work: (note: Note) => Promise<T>,
 ): Promise<T> {
-  const { locks, storage, uuid } = core;
+  const { locks, saved, storage, uuid } = core;
   const key = prefix + uuid();
   const note = notes(core, key, kind, about);
-  let done: { value: T } | undefined;
-  await locks.request(key, async () => {
-    note({});
-    try {
-      done = { value: await work(note) };
-    } finally {
-      storage.removeItem(key);
-    }
+  return new Promise((done, fail) => {
+    locks
+      .request(key, async () => {
+        note({});
+        await work(note).then(done, fail);
+        storage.removeItem(key);
+        // Whoever gets the lock next must not take it for broken off.
+        await saved();
+      })
+      .catch(fail);
   });
-  return done!.value;
+}
+
+interface Ways {
+  /** Hears of such work as long as another window is at it. */
+  meanwhile?(about: Raw, over: Promise<unknown>): void;
+  /** What has to be there before it can go on. */
+  until?(core: Core): Promise<void>;
 }
 
 /** Takes up what other windows leave unfinished, each kind in its own way. */
-export function takeUp(core: Core, kinds: Readonly<Record<string, GoOn>>): void {
-  const { clock, locks, storage, view } = core;
+export function takeUp(
+  core: Core,
+  kinds: Readonly<Record<string, GoOn>>,
+  { meanwhile, until = linkBack }: Ways = {},
+): void {
+  const { catchUp, clock, locks, saved, storage, view } = core;
   const known = new Set<string>();
-
-  async function goOn(key: string): Promise<void> {
-    await wait(clock, lastWords);
+  const read = (key: string) => {
     const { kind, about, at } = record(readJson(storage, key));
-    const next = kinds[worded(kind)];
-    if (next) {
-      const late = clock.now() - (number(at) ?? 0) > freshFor;
-      await linkBack(core);
-      await next(record(about), notes(core, key, worded(kind), record(about)), late);
-    }
-    storage.removeItem(key);
+    return { kind: worded(kind), about: record(about), at: number(at) ?? 0 };
+  };
+
+  async function follow(key: string): Promise<void> {
+    const over = locks.request(key, async () => {});
+    meanwhile?.(read(key).about, over);
+    await over;
+    await wait(clock, lastWords);
+    await until(core);
+    await locks.request(key, async () => {
+      await catchUp(key);
+      const { kind, about, at } = read(key);
+      // It was done, or another window has gone on with it.
+      if (!kinds[kind]) return;
+      await kinds[kind](about, notes(core, key, kind, about), clock.now() - at > freshFor);
+      storage.removeItem(key);
+      await saved();
+    });
   }
 
   function look(): void {
     for (const key of keysOf(storage)) {
-      if (!key.startsWith(prefix) || known.has(key)) continue;
+      if (!key.startsWith(prefix) || known.has(key) || !kinds[read(key).kind]) continue;
       known.add(key);
-      locks.request(key, () => goOn(key)).catch(() => {});
+      follow(key).catch(() => {});
     }
   }
   ofGateway(() => removeUnder(storage, prefix));
