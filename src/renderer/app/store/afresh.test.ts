@@ -58,6 +58,17 @@ test("no conversation is cleared of which the Bot could not note what it needs",
   expect(asked("sessions.reset")).toEqual([]);
 });
 
+test("without a link no conversation is cleared, and nobody waits for it", async () => {
+  const { store, setLink, pass, asked } = await begin();
+  const cut = expect(store.fresh("main")).rejects.toThrow("没有清空");
+  await pass(1000);
+  await setLink({ phase: "offline" });
+  await pass(5000);
+  await cut;
+  await expect(store.fresh("main")).rejects.toThrow("还没连上");
+  expect(asked("sessions.reset")).toEqual([]);
+});
+
 test("whatever a Bot says after its conversation was cleared is unread", async () => {
   const { store, state, pass } = await begin();
   await store.fresh("digest", false);

@@ -7,8 +7,8 @@ import { keyOf } from "../model/session-keys.ts";
 import { makeOnce } from "../see-through.ts";
 import type { Afresh, History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { staying } from "./link-ready.ts";
-import { postThrough } from "./post.ts";
+import { refuseOffline, staying, wakeLink } from "./link-ready.ts";
+import { post } from "./post.ts";
 import { type Note, undertake } from "./undertakings.ts";
 
 /** A Bot that is at nothing for as long as `begins` does not note anything any more. */
@@ -61,7 +61,7 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
       return { last: record(answer.messages?.at(-1)), idle: isIdle(answer) };
     };
     const before = messageKey((await newest()).last);
-    await postThrough(store, {
+    await post(store, {
       ...session,
       message: handoverMessage,
       idempotencyKey: `carry-${store.uuid()}`,
@@ -69,6 +69,7 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
     let rests = 0;
     for (let left = handover.longest; left > 0; left -= handover.every) {
       await wait(clock, handover.every);
+      if (store.snapshot().link.phase !== "ready") throw new Error(cutShort);
       const { last, idle } = await newest();
       if (idle && isLastWord(last) && messageKey(last) !== before) break;
       rests = idle ? rests + handover.every : 0;
@@ -100,8 +101,12 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
   }
 
   return {
-    fresh: (bot, carry = true) =>
-      undertake(store, "afresh", { chat: bot }, (note) => clear(bot, carry, note)),
+    async fresh(bot, carry = true) {
+      // The person waits for it and can do nothing else.
+      refuseOffline(store);
+      await wakeLink(store);
+      await undertake(store, "afresh", { chat: bot }, (note) => clear(bot, carry, note));
+    },
 
     async goOnClearing({ chat, last }) {
       const emptied = typeof last === "string" && (await wasEmptied(worded(chat), last));
