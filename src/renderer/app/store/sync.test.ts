@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
+import { wait } from "../../../shared/clock.ts";
 import { loadDraft } from "../chats/drafts.ts";
 import type { ChatLine } from "../model/lines.ts";
+import { memoryStorage } from "../surroundings/surroundings.ts";
 import type { Store } from "./ops.ts";
-import { simulate } from "./testing.ts";
+import { type Answer, simulate } from "./testing.ts";
 
 const chat = "digest";
 
@@ -311,4 +313,31 @@ test("a room's seen marks stay here, but for the end of an unread mark", async (
   await pass(6000);
   expect(told().map(({ seen }) => seen)).toEqual([{ at: 10, unread: true }, { at: 20 }]);
   expect([one, other].map(({ store }) => store.snapshot().seen[room])).toEqual(["b", "b"]);
+});
+
+test("what is written and sent in a chat's own window stays in no composer, at whichever moment the main one tells", async () => {
+  const { open, pass, clock } = simulate();
+  const storage = memoryStorage();
+  const slow: Answer = async (_, real) => {
+    await wait(clock, 200);
+    const answer = await real();
+    await wait(clock, 200);
+    return answer;
+  };
+  const answers = { "halvex.chat.patch": slow };
+  await open({ storage, answers });
+  await pass(3000);
+  const { store } = await open({ storage, answers, quiet: true });
+  const elsewhere = await open();
+  for (const window of [store, elsewhere.store]) window.select(chat);
+  await pass(2300);
+  const words = "大家问我一下时间好不好谢谢你们啊";
+  for (let end = 1; end <= words.length; end++) {
+    store.draft(chat, words.slice(0, end));
+    await pass(500);
+  }
+  store.draft(chat, "");
+  store.send(chat, words);
+  await pass(15_000);
+  expect(elsewhere.store.snapshot().drafts[chat] ?? "").toBe("");
 });

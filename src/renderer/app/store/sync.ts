@@ -255,15 +255,14 @@ export function createSync(store: Core & Sync): Sync {
       [...changes]
         .filter(([subject]) => subject !== "draft" || !resting.has(chat))
         .filter(([, { at }]) => since < 0 || clock.now() - at >= answered)
-        .map(([subject, { change }]) => ({ chat, subject, change })),
+        .map(([subject]) => ({ chat, subject })),
     );
-    for (const { chat, subject, change } of late) {
-      // Another window may have told it.
-      const kept = storage.getItem(untoldUnder(chat, subject));
-      if (kept === null) untold.get(chat)?.delete(subject);
+    for (const { chat, subject } of late) {
+      // Another window may have told it, or changed it since.
+      const change = changeFrom(record(readJson(storage, untoldUnder(chat, subject))).change);
+      if (!change) untold.get(chat)?.delete(subject);
       else if (subject === "draft" && tellReceived(chat)) rest(chat);
-      // Or changed it since, as its draft.
-      else await store.tellChat(chat, changeFrom(record(readJson(storage, untoldUnder(chat, subject))).change) ?? change);
+      else await store.tellChat(chat, change);
     }
   });
 
