@@ -38,6 +38,8 @@ export type SavedDraft = Pick<ReturnType<typeof readDraft>, "text" | "reply" | "
 export const draftChat = (key: string): string | undefined =>
   key.startsWith(draftKey) ? key.slice(draftKey.length) : undefined;
 
+export const draftUnder = (chat: string): string => draftKey + chat;
+
 export function loadDraft(storage: Pick<KeyStorage, "getItem">, chat: string): SavedDraft | undefined {
   const raw = readJson(storage, draftKey + chat);
   return isRecord(raw) ? readDraft(raw) : undefined;

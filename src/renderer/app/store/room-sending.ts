@@ -1,8 +1,7 @@
-import { wait } from "../../../shared/clock.ts";
 import { cut } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
-import { loadDraft } from "../chats/drafts.ts";
+import { draftUnder, loadDraft } from "../chats/drafts.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
@@ -33,8 +32,6 @@ import { tellAway } from "./told.ts";
 const everyone = "@所有人";
 /** So long a message waits for a member that can't be read. */
 const longestDoubt = 15_000;
-/** By then the other windows know what this one has kept. */
-const heardAfter = 300;
 const longestTold = 200;
 
 const joined = (lines: readonly UserLine[]): string =>
@@ -172,9 +169,10 @@ export function createRoomSending(
   const returnToDraft = (chat: string, item: OutboxItem): Promise<void> =>
     new Promise((done) => {
       store.locks.request("halvex.returning", async () => {
+        await store.catchUp(draftUnder(chat));
         if (outbox.of(chat).some(({ nonce }) => nonce === item.nonce)) putBack(chat, item);
         done();
-        await wait(clock, heardAfter);
+        await store.saved();
       });
     });
 
