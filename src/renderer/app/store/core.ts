@@ -3,12 +3,14 @@ import type { Clock } from "../../../shared/clock.ts";
 import { record, written } from "../../../shared/read.ts";
 import type { Room } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { browserTable } from "../surroundings/database.ts";
 import { kept } from "../surroundings/kept.ts";
 import { type Locks, pageLocks } from "../surroundings/locks.ts";
 import { createRecord, type PageRecord } from "../surroundings/record.ts";
 import type { PageStorage } from "../surroundings/surroundings.ts";
 import { type PageWindow, thisWindow } from "../surroundings/window.ts";
 import { createOutbox, type Outbox } from "./outbox.ts";
+import type { FileTable } from "./outbox-files.ts";
 import { type Quote, type StoreState, tables } from "./state.ts";
 
 /** Where the store keeps what must last. */
@@ -32,6 +34,7 @@ export interface CoreOptions {
   catchUp?(key: string): Promise<unknown>;
   /** For what may be lost. */
   cache?: PageStorage;
+  files?: FileTable;
 }
 
 /** What more than one concern of the store keeps beside the state; no screen reads it. */
@@ -110,6 +113,10 @@ export interface Core extends Required<CoreOptions>, PageRecord<StoreState> {
   tell<K extends keyof News>(name: K, news: News[K]): void;
 }
 
+const waitingFiles: FileTable = globalThis.indexedDB
+  ? browserTable("waiting")
+  : { read: async () => new Map(), write: async () => {} };
+
 export function createCore(options: CoreOptions, first: StoreState): Core {
   const hearers: { [K in keyof News]: ((news: News[K]) => void)[] } = {
     read: [],
@@ -135,6 +142,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     saved: kept.saved,
     catchUp: kept.catchUp,
     cache: options.storage,
+    files: waitingFiles,
     ...options,
   };
   const told = async () => written(record(await surroundings.host.info()).run);

@@ -1,6 +1,5 @@
 import type { Attachment } from "../model/attachments.ts";
 import { meetingFile } from "../model/meeting-file.ts";
-import type { Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
 import { change, mediaLine, upload } from "./post.ts";
@@ -43,21 +42,9 @@ export function inlineFiles(
   );
 }
 
-/** Of a message that outlived its window some files are gone; false when nothing else is left of it. */
-export function withoutLost(
-  store: Core & Typing,
-  id: string,
-  { nonce, line, attachments }: OutboxItem,
-): boolean {
+/** The names of those files of a message that ended with its window. */
+export function lostFiles({ line, attachments }: OutboxItem): string[] {
   const lost = [...line.files];
-  for (const { name } of attachments) lost.splice(lost.indexOf(name), 1);
-  if (lost.length === 0) return true;
-  const names = lost.map((name) => `「${name}」`).join("");
-  if (!line.text && attachments.length === 0) {
-    store.fault(id, `${names}没能留下来，请重新添加后再发`);
-    return false;
-  }
-  store.fault(id, `${names}没能留下来，这次没有一起发出去`);
-  change(store, id, nonce, { line: { ...line, files: attachments.map(({ name }) => name) } });
-  return true;
+  for (const { name } of attachments) if (lost.includes(name)) lost.splice(lost.indexOf(name), 1);
+  return lost;
 }

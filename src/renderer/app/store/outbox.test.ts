@@ -20,6 +20,7 @@ test("what a window wrote last is taken over however late word of it comes, and 
     saved: async () => true,
     catchUp: async () => write(...written),
     run: async () => undefined,
+    files: { read: async () => new Map(), write: async () => {} },
   });
   let written = ["一", "二"];
   const taken: string[] = [];

@@ -22,6 +22,7 @@ import {
   readJson,
 } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
+import { createOutboxFiles, type FileTable } from "./outbox-files.ts";
 import { roundFrom } from "./rounds.ts";
 
 /** Neither with the gateway nor given up. */
@@ -58,8 +59,10 @@ interface Surroundings {
   catchUp(key: string): Promise<unknown>;
   /** Tells one run of the application from the next; nothing where that can't be told. */
   run(): Promise<string | undefined>;
+  files: FileTable;
 }
 
+type Held = ReadonlyMap<string, string | undefined>;
 type Chats = ReadonlyMap<string, readonly OutboxItem[]>;
 
 /** What waits for a gateway that was left. */
@@ -76,7 +79,9 @@ const runKey = "run:";
 const prefix = "halvex.outbox";
 export const isOutbox = (key: string): boolean => key.startsWith(prefix);
 
-export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run }: Surroundings): Outbox {
+export function createOutbox(surroundings: Surroundings): Outbox {
+  const { storage, locks, clock, uuid, saved, catchUp, run } = surroundings;
+  const files = createOutboxFiles(surroundings.files);
   const own = `${prefix}.${uuid()}`;
   /** The keys that are its own, or wait for their window's end. */
   const known = new Set([own]);
@@ -95,6 +100,7 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
   holdFor(locks, own);
 
   function keep(): void {
+    files.keep([...chats.values()].flatMap((items) => items.filter(isKept)));
     const text = textOf(chats, aside, thisRun);
     if (text) storage.setItem(own, text);
     else storage.removeItem(own);
@@ -194,7 +200,8 @@ export function createOutbox({ storage, locks, clock, uuid, saved, catchUp, run 
             keep();
             setAside();
           }
-          for (const [chat, items] of chatsOf(left, clock.now(), runsOn)) {
+          const held = await files.of(left);
+          for (const [chat, items] of chatsOf(left, clock.now(), runsOn, held)) {
             const taken = new Set(items.map(({ nonce }) => nonce));
             const others = around.get(chat)?.filter(({ nonce }) => !taken.has(nonce)) ?? [];
             around = new Map(around).set(chat, others);
@@ -230,11 +237,11 @@ function elsewhere(raw: Raw, now: number): OutboxItem[] {
   return itemOf(raw, now, true).map((item) => ({ ...item, line: { ...item.line, send } }));
 }
 
-const chatsOf = (raw: Raw, now: number, runsOn = false): Map<string, OutboxItem[]> =>
+const chatsOf = (raw: Raw, now: number, runsOn = false, held?: Held): Map<string, OutboxItem[]> =>
   new Map(
     Object.entries(raw).map(([chat, items]) => [
       chat,
-      list(items).flatMap((item) => itemOf(record(item), now, runsOn)),
+      list(items).flatMap((item) => itemOf(record(item), now, runsOn, held)),
     ]),
   );
 
@@ -243,10 +250,13 @@ const asideOf = ({ marks, chats }: Raw, now: number): Aside => ({
   chats: chatsOf(record(chats), now),
 });
 
+/** The next window has to know of it. */
+const isKept = ({ accepted, instead, round }: OutboxItem): boolean => (!accepted || !!round) && !instead;
+
 const openIn = (chats: Chats) =>
   Object.fromEntries(
     [...chats].flatMap(([chat, items]) => {
-      const open = items.filter(({ accepted, instead, round }) => (!accepted || round) && !instead);
+      const open = items.filter(isKept);
       return open.length > 0 ? [[chat, open.map(withoutBytes)]] : [];
     }),
   );
@@ -258,12 +268,10 @@ function textOf(chats: Chats, aside: readonly Aside[], run?: string): string {
   return Object.keys(all).length > 0 ? JSON.stringify({ ...all, [runKey]: run }) : "";
 }
 
-/** Of files only what the gateway holds already outlives the window, and what can be written anew. */
+/** Their files are kept apart. */
 const withoutBytes = ({ attachments, ...item }: OutboxItem) => ({
   ...item,
-  attachments: attachments
-    .filter(({ id, ref, meeting }) => ref || meeting || item.uploaded?.[id])
-    .map(({ blob: _, ...file }) => ({ ...file, content: "" })),
+  attachments: attachments.map(({ blob: _, ...file }) => ({ ...file, content: "" })),
 });
 
 /** The line of a message that outlived its window: it did not get through. */
@@ -298,11 +306,16 @@ function itemOf(
   }: Raw,
   now: number,
   runsOn: boolean,
+  held: Held = new Map(),
 ): OutboxItem[] {
   const raw = record(line);
   if (typeof nonce !== "string" || typeof raw.text !== "string" || typeof message !== "string") return [];
   const kept = keptLine(nonce, raw, now);
-  const files = records(attachments).map(fileOf);
+  const sent = namedTexts(uploaded);
+  // Of a large file only what the gateway has outlives its window; a meeting can be written anew.
+  const files = records(attachments)
+    .map((file) => ({ ...fileOf(file), content: held.get(worded(file.id)) ?? "" }))
+    .filter(({ id, content, ref, meeting }) => content || ref || meeting || sent[id]);
   const { state, since, offlineAt = since } = record(raw.send);
   const goesOn = runsOn && !coming && state !== "failed" && files.length === kept.files.length;
   const queued = { state: "queued" as const, since: now, offlineAt: number(offlineAt) ?? now };
@@ -317,19 +330,27 @@ function itemOf(
       ...(typeof answers === "string" && { answers }),
       line: goesOn ? { ...kept, send: queued } : kept,
       attachments: files,
-      uploaded: namedTexts(uploaded),
+      uploaded: sent,
     },
   ];
 }
 
-const fileOf = ({ id, name, type, mimeType, size, origin, ref, meeting }: Raw): Attachment => ({
+const fileOf = ({
+  id,
+  name,
+  type,
+  mimeType,
+  size,
+  origin,
+  ref,
+  meeting,
+}: Raw): Omit<Attachment, "content"> => ({
   ...(meeting === true && { meeting }),
   ...(typeof ref === "string" && { ref }),
   id: worded(id),
   name: worded(name),
   type: type === "image" ? "image" : "file",
   mimeType: worded(mimeType),
-  content: "",
   size: number(size) ?? 0,
   origin: worded(origin),
 });

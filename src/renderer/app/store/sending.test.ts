@@ -396,6 +396,28 @@ test("without keys in the transcript each copy of a text settles one message", a
   expect(ids(copy("1", now), copy("2", now))).toEqual(["1", "2"]);
 });
 
+test("a picture waits with its message for the next window, or the words come back before they go without it", async () => {
+  const files = new Map<string, string | undefined>();
+  const { enter, pass, store, setLink, storage, close } = await begin({ files });
+  await setLink({ phase: "offline" });
+  for (const name of ["a.png", "b.png"]) store.send("main", `看看 ${name}`, { attachments: [file(name)] });
+  await pass(1000);
+  close();
+  files.delete("b.png");
+
+  const next = await enter({ storage });
+  await pass(5000);
+  const unsent = () => next.store.work.outbox.of("main").filter(({ accepted }) => !accepted);
+  for (const { nonce } of unsent()) await next.store.resend("main", nonce);
+  expect(next.asked("chat.send")).toMatchObject([
+    { message: "看看 a.png", attachments: [{ content: btoa("a.png") }] },
+  ]);
+  const { drafts, faults } = next.store.snapshot();
+  expect([drafts.main, faults.main, unsent()]).toEqual(["看看 b.png", "「b.png」没能留下来，请重新添加", []]);
+  await pass(60_000);
+  expect([...files.values()].filter(Boolean)).toEqual([]);
+});
+
 test("a file goes up piece by piece, and once", async () => {
   const { store, asked, pass, note } = await begin({ answers: uploads(4, [1]) });
   const attachments = [large("a.bin", 3), large("b.bin", 10), file("c.txt")];
@@ -575,7 +597,11 @@ test("what a window leaves unsent another one shows, and sends when told to", as
   const [one, none, two] = heir.last(3);
   await heir.store.resend("main", two!.id);
   await heir.store.resend("main", one!.id);
-  expect(heir.store.snapshot().faults.main).toContain("「a.txt」");
+  expect(heir.store.snapshot()).toMatchObject({
+    drafts: { main: "一" },
+    faults: { main: expect.stringContaining("「a.txt」") },
+  });
+  await heir.store.send("main", "一");
   await heir.store.resend("main", none!.id);
   expect(heir.store.snapshot().faults.main).toContain("「b.txt」");
   await pass(3000);

@@ -10,7 +10,7 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, holds, withLines, withOutbox } from "./arrivals.ts";
 import type { History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { inlineFiles, uploads, withoutLost } from "./message-files.ts";
+import { inlineFiles, lostFiles, uploads } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import {
@@ -428,7 +428,20 @@ export function createSending(
 
     async resend(id, nonce) {
       const item = find(id, nonce);
-      if (!item || item.accepted || !withoutLost(store, id, item)) return;
+      if (!item || item.accepted) return;
+      const lost = lostFiles(item);
+      if (lost.length > 0) {
+        store.loseFiles(id, lost);
+        // Without a word it says here what is missing.
+        if (!item.line.text && item.attachments.length === 0) return;
+        discard(id, nonce);
+        const attachments = item.attachments.map((file) => {
+          const ref = file.ref ?? item.uploaded?.[file.id];
+          return ref === undefined ? file : { ...file, ref };
+        });
+        giveBack(id, item.line.text, { ...extraOf(item), attachments });
+        return;
+      }
       stopRetry(nonce);
       change(store, id, nonce, { answers: undefined });
       await go(id, nonce);

@@ -23,6 +23,8 @@ interface Windowed {
   quiet?: boolean;
   /** The disk is full. */
   full?: boolean;
+  /** Where files wait; without it they end with the window. */
+  files?: Map<string, string | undefined>;
   /** By gateway method, cloud path or host member. */
   answers?: Record<string, Answer>;
 }
@@ -89,6 +91,7 @@ export function simulate<S = ReturnType<typeof createStore>>({
       link: first,
       quiet = false,
       full = false,
+      files = new Map(),
       answers = {},
     }: Windowed = {}) {
       let link: LinkState = first ?? { phase: "ready", place: "cloud" };
@@ -186,7 +189,13 @@ export function simulate<S = ReturnType<typeof createStore>>({
         },
       };
       const saved = async () => !full;
-      const surroundings = { clock: alive, storage: shared, random, view, locks, saved };
+      const table: CoreOptions["files"] = {
+        read: async (ids) => new Map(ids.map((id) => [id, files.get(id)])),
+        async write(changes) {
+          for (const [id, content] of changes) files.set(id, content);
+        },
+      };
+      const surroundings = { clock: alive, storage: shared, random, view, locks, saved, files: table };
       const store = make({ host, quiet, uuid: () => crypto.randomUUID(), ...surroundings });
       await settled();
       return {
