@@ -52,6 +52,25 @@ test("a menu gives the focus back, but not while something that it opened holds 
   await expect.poll(focused).toBe("menu");
 });
 
+test("a choice changes by a press on another one alone, be it by a key", async () => {
+  await show("设置");
+  const choice = page.getByRole("combobox", { name: "模型" });
+  await choice.focus();
+  // Somebody types on, and means the draft.
+  await choice.dispatchEvent("keydown", { key: "想", bubbles: true });
+  const known = [await choice.innerText()];
+  expect(known).toEqual(["自动选择"]);
+  for (const key of ["Enter", " "]) {
+    await page.keyboard.press("Enter");
+    await expect.poll(() => opened("listbox")).toBe(1);
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press(key);
+    await expect.poll(() => opened("listbox")).toBe(0);
+    known.push(await choice.innerText());
+  }
+  expect(known).toEqual(["自动选择", "更快", "想得更久"]);
+});
+
 test("one Escape closes one layer, the topmost", async () => {
   await page.click("#sheet");
   await page.getByRole("button", { name: "关闭" }).last().hover();

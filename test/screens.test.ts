@@ -254,7 +254,7 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await page.keyboard.press("Escape");
   await known.waitFor({ state: "detached" });
   gateway.switches.calm();
-  await page.getByText("技能「order-report」没存成，写的还留着").waitFor();
+  await page.getByText("研究员 · 技能 order-report：技能「order-report」没存成，写的还留着").waitFor();
   await panel.getByRole("button", { name: /^order-report/ }).click();
   expect(await known.getByLabel(/^它照着做/).inputValue()).toBe("先看金额。");
   await press(known, "保存");

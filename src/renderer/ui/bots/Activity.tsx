@@ -150,7 +150,7 @@ function RoutineRow({ routine, color, onOpen, onChanged }: RoutineRowProps) {
     await switchRoutine(store, routine.id, on);
     await onChanged();
   };
-  const { shown, problem, choose } = useChosen(routine.enabled, save, "没改成");
+  const { shown, problem, choose } = useChosen(routine.enabled, save, `「${routine.name}」没改成`);
   useToday();
   return (
     <>

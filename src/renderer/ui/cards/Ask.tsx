@@ -129,7 +129,7 @@ interface AskedProps extends Pick<AskCardProps, "ask" | "open" | "onAnswer"> {
 
 function Asked({ ask: { question, options, multi }, open, picked, onPick, onAnswer }: AskedProps) {
   const group = useId();
-  const settled = useSettled(open);
+  const settled = useSettled(open, options);
   const choose = (label: string) => {
     if (!multi) onAnswer(label);
     else onPick(picked.includes(label) ? without(picked, label) : [...picked, label]);

@@ -32,7 +32,7 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
   const answered = useRef(false);
   answered.current = answer !== undefined;
   const { act } = useActing();
-  const settled = useSettled(live);
+  const settled = useSettled(live, to, sender);
   const open = sender !== undefined && live && !sent;
   const [written, writing] = useWritten();
   const editable = open || (written && !sent);

@@ -51,7 +51,7 @@ export function FormCard({ form, answered, room = false, open, onSubmit }: FormC
   const over = answered || sent;
   const live = open && !over;
   const complete = !formMissing(form, values);
-  const settled = useSettled(live);
+  const settled = useSettled(live, form);
   const [written, writing] = useWritten();
   const submit = async () => {
     if (!live || !complete) return;

@@ -17,7 +17,7 @@ export function TakeoverCard({ card, place }: CardProps<"takeover">) {
   const { mark, title } = steps[card.step];
   const passed = passedText(card);
   const { live, answer, send, watch } = place;
-  const settled = useSettled(live);
+  const settled = useSettled(live, passed);
   return (
     <Frame label={title}>
       <Head mark={mark} title={title} note={card.site} />

@@ -24,15 +24,20 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   const [written, write] = useState("");
   /** What is searched for: not what an input method is still composing. */
   const [text, setText] = useState("");
-  const [picked, setPicked] = useState(0);
+  const [chosen, setChosen] = useState("");
   const words = useMemo(() => wordsOf(text), [text]);
   const { items, searching, alone, many } = useItems(text, words, onPanel);
   const list = useRef<HTMLDivElement>(null);
   const rows = useRows(list, items);
+  // More is found while they look at one: that stays chosen.
+  const picked = Math.max(
+    0,
+    items.findIndex(({ key }) => key === chosen),
+  );
 
   const search = (wanted: string) => {
     setText(wanted);
-    setPicked(0);
+    setChosen("");
     rows.toStart();
   };
 
@@ -44,7 +49,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
   };
 
   const pick = (index: number) => {
-    setPicked(index);
+    setChosen(items[index]!.key);
     rows.show(index);
   };
 
@@ -125,7 +130,7 @@ export function Palette({ onPanel, onOpen, onClose }: PaletteProps) {
                     aria-selected={index === picked}
                     aria-setsize={items.length}
                     aria-posinset={index + 1}
-                    onPointerMove={() => index === picked || setPicked(index)}
+                    onPointerMove={() => item.key === chosen || setChosen(item.key)}
                     onPointerDown={(event) => event.preventDefault()}
                     onClick={() => choose(item)}
                   >

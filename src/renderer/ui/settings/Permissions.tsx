@@ -32,8 +32,12 @@ export function Permissions() {
     persist: false,
   });
 
-  /** One change of the rules after another. */
+  /** One change of a list after another: each begins with what is there by then. */
   const last = useRef(Promise.resolve());
+  const inTurn = (work: () => Promise<void>) => {
+    last.current = last.current.then(work, work);
+    return last.current;
+  };
 
   if (!settings) return <LoadingGroup rows={4} />;
 
@@ -55,11 +59,7 @@ export function Permissions() {
     update(next);
     if (!guest) share(next.rules, changed).catch(() => {});
   }
-  const changeRules = (list: "ask" | "allow", edit: EditRules) => {
-    const change = () => changeNext(list, edit);
-    last.current = last.current.then(change, change);
-    return last.current;
-  };
+  const changeRules = (list: "ask" | "allow", edit: EditRules) => inTurn(() => changeNext(list, edit));
   const { channels, review, rules, readApps, damaged } = settings;
   const lost = damaged && !Object.values(channels).includes(true);
 
@@ -88,7 +88,12 @@ export function Permissions() {
         <>
           <SystemAccess />
           <LiveGrants />
-          <AlwaysApps apps={readApps} onChange={(apps) => change({ readApps: apps })} />
+          <AlwaysApps
+            apps={readApps}
+            onChange={(edit) =>
+              inTurn(async () => change({ readApps: [...edit((await host.local()).readApps)] }))
+            }
+          />
         </>
       )}
       <Group title="审批" id="review">

@@ -100,11 +100,17 @@ export function LiveGrants() {
 }
 
 /** The apps that every Bot may always read and use. */
-export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps): Promise<void> }) {
+export function AlwaysApps({
+  apps,
+  onChange,
+}: {
+  apps: Apps;
+  onChange(edit: (now: Apps) => Apps): Promise<void>;
+}) {
   const { host } = useOps();
-  const { problem, act } = useActing();
-  const keep = (next: Apps) =>
-    void act(next.map(({ id }) => id).join(" "), () => onChange(next), undefined, "没改成");
+  const { problem, beside } = useActing();
+  const without = (all: Apps, app: Apps[number]) => all.filter(({ id }) => id !== app.id);
+  const keep = (edit: (now: Apps) => Apps) => void beside(() => onChange(edit), undefined, "没改成");
   /** Null once the person is done. */
   const [running, setRunning] = useState<Apps | null>();
   const offered = running?.filter(({ id }) => !apps.some((app) => app.id === id));
@@ -122,11 +128,7 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
     >
       {apps.map((app) => (
         <Row key={app.id} title={app.name} note={app.id !== app.name && app.id}>
-          <Button
-            size={28}
-            aria-description={app.name}
-            onClick={() => keep(apps.filter(({ id }) => id !== app.id))}
-          >
+          <Button size={28} aria-description={app.name} onClick={() => keep((now) => without(now, app))}>
             移除
           </Button>
         </Row>
@@ -144,7 +146,11 @@ export function AlwaysApps({ apps, onChange }: { apps: Apps; onChange(apps: Apps
       )}
       {offered?.map((app) => (
         <Row key={app.id} title={app.name} note={app.id}>
-          <Button size={28} aria-description={app.name} onClick={() => keep([...apps, app])}>
+          <Button
+            size={28}
+            aria-description={app.name}
+            onClick={() => keep((now) => [...without(now, app), app])}
+          >
             加入
           </Button>
         </Row>

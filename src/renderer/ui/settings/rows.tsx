@@ -16,8 +16,8 @@ interface ChosenProps<T> {
   onChange(value: T): Promise<unknown>;
 }
 
-function useRow<T>({ title, note, tone, value, onChange }: ChosenProps<T>) {
-  const { shown, problem, choose } = useChosen(value, onChange, "没改成");
+function useRow<T>({ title, label = title, note, tone, value, onChange }: ChosenProps<T>) {
+  const { shown, problem, choose } = useChosen(value, onChange, `「${label}」没改成`);
   const row = {
     title,
     note: problem ? <Problem>{problem}</Problem> : note,

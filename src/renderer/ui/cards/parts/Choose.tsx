@@ -19,7 +19,7 @@ interface ChooseProps extends Pick<ButtonProps, "tone" | "size"> {
 export function Choose({ card, place, choice, chosen, children, ...look }: ChooseProps) {
   const { live, answer, send } = place;
   const text = cardChoices(card)[choice]!;
-  const settled = useSettled(live);
+  const settled = useSettled(live, text);
   return (
     <Button {...look} disabled={!live || answer !== undefined} early={!settled} onClick={() => send(text)}>
       {answer === text ? (chosen ?? children) : children}
