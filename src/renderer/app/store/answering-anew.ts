@@ -2,7 +2,7 @@ import { cleanUser, textOf } from "../model/text.ts";
 import type { History, Rewriting, Sending, Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { staying } from "./link-ready.ts";
-import { filesFrom } from "./message-draft.ts";
+import { filesFrom } from "./message-files.ts";
 import type { AnsweringAnew } from "./ops.ts";
 
 export function createAnsweringAnew(store: Core & Sync & History & Rewriting & Sending): AnsweringAnew {

@@ -9,7 +9,7 @@ import { keyOf } from "../model/session-keys.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { linkReady, refuseOffline, staying, wakeLink } from "./link-ready.ts";
-import { filesFrom } from "./message-draft.ts";
+import { filesFrom } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen } from "./outbox.ts";
 import { readable } from "./paging.ts";
