@@ -8,6 +8,7 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import type {} from "./fixtures/bare/page.ts";
+import { createRandom } from "./random.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -44,17 +45,6 @@ afterAll(async () => {
   await gateway?.stop();
   rmSync(pages, { recursive: true, force: true });
 });
-
-/** Mulberry's generator: the same seed plays the same faults. */
-function createRandom(state: number): () => number {
-  let at = state;
-  return () => {
-    at = (at + 0x6d2b79f5) | 0;
-    let mixed = Math.imul(at ^ (at >>> 15), 1 | at);
-    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed;
-    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296;
-  };
-}
 
 const random = createRandom(seed);
 const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
