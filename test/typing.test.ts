@@ -78,7 +78,7 @@ interface Place {
 }
 
 test(`${count} words stand where they were typed (SEED=${seed})`, {
-  timeout: 120_000 + 3000 * count,
+  timeout: 300_000 + 3000 * count,
 }, async () => {
   gateway = await startServer({
     answer: (message) => (reply) => {
@@ -106,12 +106,14 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     analyst: "阿衡",
     gallery: "卡片一览",
     digest: "小满",
+    team: "周会小组",
   };
   const draftOf = (bot: string, within = page) =>
     within.getByRole("textbox", { name: `给 ${names[bot]} 发消息` });
-  const show = async (bot: string) => {
+  const show = async (bot: string, within = page) => {
+    const chats = within.getByRole("navigation", { name: "对话" });
     await chats.getByText(names[bot]!, { exact: true }).first().click();
-    await draftOf(bot).waitFor();
+    await draftOf(bot, within).waitFor();
   };
   const elsewhere = (method: string, params: object) =>
     page.evaluate(
@@ -215,12 +217,14 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     },
   ];
 
-  const ownField = draftOf("digest", await shell.page("?solo=digest"));
-  let ownText = "";
-  const writeThere = async () => {
+  const device = (await start()).page;
+  await show("team", device);
+  const others = { digest: await shell.page("?solo=digest"), team: device };
+  const theirs = { digest: "", team: "" };
+  const writeIn = (bot: keyof typeof others) => async () => {
     const word = newWord();
-    ownText += word;
-    await ownField.pressSequentially(word, { delay: 30 });
+    theirs[bot] += word;
+    await draftOf(bot, others[bot]).pressSequentially(word, { delay: 30 });
   };
   const led = (to: Locator) => async () => {
     await to.or(question).first().waitFor();
@@ -241,7 +245,8 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
       }),
     "a list of Bots": () => elsewhere("agents.update", { agentId: "digest", name: "小满" }),
     "a lost link": async () => gateway.switches.cut(),
-    "another window's words": writeThere,
+    "another window's words": writeIn("digest"),
+    "another device's words": writeIn("team"),
     "a link to a chat": () => openLink("halvexbot://bot?id=digest").then(led(draftOf("digest"))),
     "a link to an app": () =>
       openLink("halvexbot://apps?id=notion").then(led(sheet.filter({ hasText: "Notion" }))),
@@ -306,7 +311,9 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
   };
   for (const [bot, texts] of Object.entries(sent))
     await until(async () => expect(await heard(bot)).toEqual(texts));
-  await show("digest");
-  for (const field of [ownField, draftOf("digest")])
-    await until(async () => expect(await textIn(field)).toBe(ownText));
+  for (const bot of ["digest", "team"] as const) {
+    await show(bot);
+    for (const field of [draftOf(bot, others[bot]), draftOf(bot)])
+      await until(async () => expect(await textIn(field)).toBe(theirs[bot]));
+  }
 });
