@@ -68,11 +68,14 @@ export function createListing(core: Core & Marks & Chats) {
     const told = ((await patient) || undefined)?.id;
     const listed = records(agents).some(({ id }) => id === told);
     const primary = (listed ? told : text(defaultId)) || undefined;
+    const found = records(agents).flatMap((agent) => botOf(agent, primary));
     if (seats) {
       rooms.clear();
-      for (const room of roomsFrom(seats)) rooms.set(room.gid, room);
+      // A room's label still names a Bot that was deleted.
+      const there = (member: string) => found.some(({ id }) => id === member);
+      for (const { members, ...room } of roomsFrom(seats))
+        rooms.set(room.gid, { ...room, members: members.filter(there) });
     }
-    const found = records(agents).flatMap((agent) => botOf(agent, primary));
     const { bots: before, selection } = snapshot();
     const bots = [...found, ...[...rooms.values()].flatMap((room) => roomBot(room, found))].map((bot) => {
       const same = before.find(({ id }) => id === bot.id);

@@ -629,6 +629,19 @@ test("those who are named in a room answer one after the other, knowing what was
   expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
 
+test("a room goes on without the member who was deleted on another device", async () => {
+  const { open, pass, world } = phones();
+  const { store, asked } = await open();
+  await pass(3000);
+  const [first, gone = "", last] = store.room(room)!.members;
+  await world.request("agents.delete", { agentId: gone });
+  await pass(3000);
+  void store.send(room, "大家好");
+  await pass(60_000);
+  expect(asked("chat.send").map(({ agentId }) => agentId)).toEqual([first, last]);
+  expect(store.snapshot().lines[room]!.some((line) => speakerOf(line) === gone)).toBe(false);
+});
+
 test("a room that is stopped on another device asks nobody else", async () => {
   const { open, pass, world } = phones();
   const { store, asked } = await open();
