@@ -1,5 +1,5 @@
 import { type FormEvent, useId, useState } from "react";
-import { colorNames, type Look, pickable } from "../../../src/renderer/app/model/looks.ts";
+import { colorNames, pickable } from "../../../src/renderer/app/model/looks.ts";
 import { LookPicker } from "../../../src/renderer/ui/bots/LookPicker.tsx";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
@@ -15,11 +15,12 @@ const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list
 /** Makes a Bot with a name and a look. */
 export function NewBot({ onMade, onClose }: { onMade(id: string): void; onClose(): void }) {
   const store = useOps();
-  const [look, setLook] = useState<Look>(() => ({ shape: pick(pickable), color: pick(colorNames) }));
+  const [first] = useState(() => ({ name: "", look: { shape: pick(pickable), color: pick(colorNames) } }));
   const form = useId();
-  const [typed, setTyped, forget] = useWords("new Bot", "");
+  const [chosen, choose, forget] = useWords("new Bot", first);
   const { busy, problem, act } = useActing();
-  const name = typed.trim();
+  const { look } = chosen;
+  const name = chosen.name.trim();
 
   const create = (event: FormEvent) => {
     event.preventDefault();
@@ -28,7 +29,7 @@ export function NewBot({ onMade, onClose }: { onMade(id: string): void; onClose(
       "create",
       () => store.create(name, look),
       (id) => {
-        forget(typed);
+        forget(chosen);
         onMade(id);
       },
     );
@@ -53,13 +54,13 @@ export function NewBot({ onMade, onClose }: { onMade(id: string): void; onClose(
           aria-label="名字"
           maxLength={24}
           placeholder="给你的 Bot 起个名字"
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          value={chosen.name}
+          onChange={({ target }) => choose({ name: target.value, look })}
         />
         <LookPicker
           {...look}
-          onShape={(shape) => setLook({ ...look, shape })}
-          onColor={(color) => setLook({ ...look, color })}
+          onShape={(shape) => choose({ ...chosen, look: { ...look, shape } })}
+          onColor={(color) => choose({ ...chosen, look: { ...look, color } })}
         />
         {problem && (
           <p className={styles.problem} role="alert">

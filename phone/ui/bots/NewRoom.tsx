@@ -24,30 +24,35 @@ export function NewRoom({
   onClose(): void;
 }) {
   const [candidates, store] = useStore(({ bots }) => bots.filter(({ room }) => !room));
-  const [members, setMembers] = useState(() =>
-    first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
-  );
+  const [usually] = useState(() => ({
+    name: "",
+    members: first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
+  }));
   const form = useId();
-  const [typed, setTyped, forget] = useWords("new room", "");
+  const [filled, fill, forget] = useWords(`new room ${first ?? ""}`, usually);
+  const { members } = filled;
   const { busy, problem, act } = useActing();
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map(({ name }) => name).join("、");
 
   const make = () =>
     store.createRoom(
-      typed.trim() || cut(usual, longestName),
+      filled.name.trim() || cut(usual, longestName),
       chosen.map(({ id }) => id),
     );
   const create = (event: FormEvent) => {
     event.preventDefault();
     if (chosen.length < 2) return;
     void act("create", make, (id) => {
-      forget(typed);
+      forget(filled);
       onMade(id);
     });
   };
   const toggle = (id: string) =>
-    setMembers(members.includes(id) ? members.filter((one) => one !== id) : [...members, id]);
+    fill({
+      ...filled,
+      members: members.includes(id) ? members.filter((one) => one !== id) : [...members, id],
+    });
 
   const foot = (
     <footer className={styles.foot}>
@@ -68,8 +73,8 @@ export function NewRoom({
           aria-label="群的名字"
           maxLength={longestName}
           placeholder={usual || "给群起个名字"}
-          value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          value={filled.name}
+          onChange={({ target }) => fill({ ...filled, name: target.value })}
         />
         <fieldset className={styles.members} aria-label="群里有谁">
           {candidates.map(({ id, name, look }) => (
