@@ -67,7 +67,8 @@ const connection = openConnection(desktop, {
   version,
   local: host,
   state: (state) => told.tell("state", state),
-  event: (event) => told.tell("event", event),
+  // What the application tells its own windows no gateway may say.
+  event: (event) => event.event.startsWith("host.") || told.tell("event", event),
 });
 const { link, signIn, vault } = connection;
 told.on("state", (state) => broadcast(desktop, "stateChanged", state));
