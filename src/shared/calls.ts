@@ -30,7 +30,11 @@ export const isOwnTalk = (sessionKey?: string): boolean => sessionKey === undefi
 
 /** For whom something is allowed, or kept: a Bot in all of the person's conversations, or any other one by itself. */
 export const holderOf = (sessionKey?: string): string =>
-  isOwnTalk(sessionKey) ? botOf(sessionKey) : (sessionKey ?? "");
+  isOwnTalk(sessionKey) ? botOf(sessionKey) : `elsewhere:${sessionKey}`;
+
+/** Who takes up the person's attention: a Bot for them, or for everybody else who writes to it. */
+export const askerOf = (sessionKey?: string): string =>
+  isOwnTalk(sessionKey) ? botOf(sessionKey) : `elsewhere:${botOf(sessionKey)}`;
 
 export type InvokeResult = { ok: true; payload: unknown } | { ok: false; code: string; message: string };
 
@@ -75,7 +79,12 @@ export interface Going {
 }
 
 /** Runs one command that is allowed, by the person's word or `unasked`. Its answer goes to the Bot, and so does a Failure. */
-export type Executor = (params: Raw, sessionKey: string, unasked?: boolean, going?: Going) => unknown;
+export type Executor = (
+  params: Raw,
+  sessionKey: string | undefined,
+  unasked?: boolean,
+  going?: Going,
+) => unknown;
 
 /** The client of the program that reads and operates other applications. */
 export interface ScreenHelper {
@@ -91,11 +100,11 @@ export interface ShellRules {
    * The parameters of a command as it will run, in the folder given or else where this Bot's last command ended. Fails
    * for what is no command.
    */
-  shellCall(params: Raw, sessionKey: string): Promise<Raw & { command: string; cwd: string }>;
+  shellCall(params: Raw, sessionKey?: string): Promise<Raw & { command: string; cwd: string }>;
   /** What is risky about a command in this folder, or, when it only reads, what it reads: with names in place of patterns. */
   shellRisk(command: string, folder: string): Promise<{ reason: string } | { plain: string }>;
   /** Settles once no command of this Bot runs; fails when that takes longer. */
-  shellFree(sessionKey: string, ms: number): Promise<void>;
+  shellFree(sessionKey: string | undefined, ms: number): Promise<void>;
   /** Ends every command that runs for a Bot. */
   endCommands(): void;
   /** Forgets what the Bots ran: others of the same name are not to read it. */

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import { channels } from "../../shared/channels.ts";
+import type { Raw } from "../../shared/read.ts";
 import type { Approval } from "../../shared/records.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import type { MainWindow } from "../windows/main.ts";
@@ -81,4 +82,24 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
   clock.pass(60_000);
   expect(await board.handOver(async () => "clicked")).toBe("clicked");
+});
+
+test("what others ask steps aside for the person's own work, and comes back after it", async () => {
+  const clock = heldClock(0);
+  const told: unknown[] = [];
+  const windows = [{ push: (_: string, { id, event }: Raw) => told.push(id ?? event) }];
+  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const board = new Board(desktop, { window: null } as MainWindow, clock);
+  const asks = (id: string) => board.announce({ ...card(id), sessionKey: "agent:digest:telegram:group:-1" });
+  asks("a");
+  const click = board.handOver(async () => told.push("click"));
+  clock.pass(300);
+  await click;
+  asks("b");
+  clock.pass(9000);
+  await board.handOver(async () => told.push("click"));
+  clock.pass(9000);
+  expect(told).toEqual(["a", "host.approval.settled", "click", "click"]);
+  clock.pass(1000);
+  expect(told.slice(4)).toEqual(["a", "b"]);
 });

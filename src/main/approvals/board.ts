@@ -1,6 +1,6 @@
-import { botOf, Failure } from "../../shared/calls.ts";
+import { askerOf, botOf, Failure, isOwnTalk } from "../../shared/calls.ts";
 import { channels } from "../../shared/channels.ts";
-import type { Clock } from "../../shared/clock.ts";
+import { type Clock, wait } from "../../shared/clock.ts";
 import { cut } from "../../shared/read.ts";
 import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
 import { withinBounds } from "../../shared/trail.ts";
@@ -18,8 +18,10 @@ const mostNotices = 3;
 
 const longestNotice = 300;
 
-/** So long a question waits for a Bot's clicks and keys to end. */
+/** So long a question waits for a Bot's clicks and keys to end, and one from elsewhere for no others to follow. */
 const patience = 10_000;
+/** A window may need so long to take a card away. */
+const leaving = 300;
 
 interface Words {
   title: string;
@@ -40,6 +42,8 @@ export class Board {
   readonly #listening = new WeakSet<Window>();
   /** So many times a Bot's clicks and keys are under way, and what came up meanwhile. */
   #hands = 0;
+  /** Until then nobody but the person's own conversations may ask. */
+  #restsAt = 0;
   readonly #later = new Map<string, () => void>();
   /** Takes mouse and keyboard back from the Bot that has them. */
   #takeBack = () => {};
@@ -63,31 +67,36 @@ export class Board {
    * Shows a card to every window, and calls the person only when none of them has answered: what was allowed for this
    * turn needs nobody.
    */
-  raise(card: Approval, notice: Words, call = () => {}): void {
-    if (this.#hands > 0) {
+  raise(card: Approval, notice?: Words, call = () => {}): void {
+    const own = isOwnTalk(card.sessionKey);
+    if (this.#hands > 0 || (!own && this.#clock.now() < this.#restsAt)) {
       this.#later.set(card.id, () => this.raise(card, notice, call));
-      this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
+      if (own) this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
       return;
     }
     this.#cards.set(card.id, card);
     broadcast(this.#desktop, "approval", card);
-    if (this.#announced.has(card.id)) return;
+    if (!notice || this.#announced.has(card.id)) return;
     this.#announced.add(card.id);
     this.#clock.after(answering, () => {
       if (!this.#cards.has(card.id)) return;
       call();
-      const bot = botOf(card.sessionKey);
-      const others = [...this.#called].filter((id) => botOf(this.#cards.get(id)?.sessionKey) === bot);
+      const asker = askerOf(card.sessionKey);
+      const others = [...this.#called].filter((id) => askerOf(this.#cards.get(id)?.sessionKey) === asker);
       if (others.length >= mostNotices) return;
       this.#called.add(card.id);
-      this.#notify(notice, bot);
+      this.#notify(notice, botOf(card.sessionKey));
     });
   }
 
-  /** Lets a Bot at mouse and keyboard while there is no card that these could answer; none comes up before it is done. */
+  /**
+   * Lets a Bot at mouse and keyboard while there is no card that these could answer; none comes up before it is done. What
+   * others ask steps aside, or anybody could hold up the person's work.
+   */
   async handOver<T>(work: () => Promise<T>, takeBack = () => {}): Promise<T> {
     const now = this.#clock.now();
-    if ([...this.#cards.values()].some(({ expiresAt }) => expiresAt > now))
+    const open = [...this.#cards.values()].filter(({ expiresAt }) => expiresAt > now);
+    if (open.some(({ sessionKey }) => isOwnTalk(sessionKey)))
       throw new Failure(
         "BUSY",
         "有一项在等用户批准，等有了答复再操作屏幕\n下一步：重试——过一会儿再做这一步，先 observe 看看现在的样子",
@@ -95,13 +104,28 @@ export class Board {
     this.#hands += 1;
     this.#takeBack = takeBack;
     try {
+      for (const card of open) this.#putAside(card);
+      if (open.length > 0) await wait(this.#clock, leaving);
       return await work();
     } finally {
       this.#hands -= 1;
-      const raised = this.#hands === 0 ? [...this.#later.values()] : [];
-      if (raised.length > 0) this.#later.clear();
-      for (const raise of raised) raise();
+      this.#restsAt = this.#clock.now() + patience;
+      this.#clock.after(patience, () => this.#raiseLater());
+      this.#raiseLater();
     }
+  }
+
+  #putAside(card: Approval): void {
+    this.#cards.delete(card.id);
+    this.#later.set(card.id, () => this.raise(card));
+    broadcast(this.#desktop, "event", { event: "host.approval.settled", payload: { id: card.id } });
+  }
+
+  #raiseLater(): void {
+    if (this.#hands > 0) return;
+    const raised = [...this.#later.values()];
+    this.#later.clear();
+    for (const raise of raised) raise();
   }
 
   /** Shows what the gateway wants to know. */
@@ -112,7 +136,7 @@ export class Board {
   }
 
   get waiting(): string[] {
-    return [...this.#cards.keys()];
+    return [...this.#cards.keys(), ...this.#later.keys()];
   }
 
   /** Somebody answered it, or nobody can any more. */

@@ -402,9 +402,12 @@ test("a Bot can't bury the person in questions, nor keep another Bot from asking
   const { invoke, cards } = open();
   const ask = (sessionKey: string) => invoke("calendar.add", {}, { sessionKey });
   for (let asked = 0; asked < 20; asked++) void ask("agent:a:main");
-  expect(await ask("agent:a:other")).toMatchObject({ code: "BUSY" });
+  expect(await ask("agent:a:dashboard:1")).toMatchObject({ code: "BUSY" });
+  // Nor can others who write to it.
+  for (let asked = 0; asked < 20; asked++) void ask(`agent:b:telegram:group:${asked}`);
+  expect(await ask("agent:b:telegram:group:x")).toMatchObject({ code: "BUSY" });
   void ask("agent:b:main");
-  await vi.waitFor(() => expect(cards).toHaveLength(21));
+  await vi.waitFor(() => expect(cards).toHaveLength(41));
 });
 
 test("what a Bot calls something neither fills the card nor reorders it", async () => {
@@ -583,4 +586,10 @@ test("a Bot that holds the screen clicks where it wants, and types nothing into 
   await input("click");
   front = false;
   await input("type");
+  // Nobody else uses that, or ends it.
+  for (const other of ["main", "agent:main:telegram:group:-100"])
+    for (const command of ["screen.input", "screen.control"])
+      await expect(runner.run(command, { action: "release" }, other)).rejects.toMatchObject({
+        code: "LEASE_REQUIRED",
+      });
 });

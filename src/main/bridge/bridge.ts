@@ -110,7 +110,9 @@ export class Bridge {
     this.#newId = newId;
     this.grants = new Grants(clock.now);
     this.#cards = new Cards(hooks, clock, newId);
-    this.#settled = createDestinations(executors.destinationOf, clock, (bot) => this.#cards.checkRoom(bot));
+    this.#settled = createDestinations(executors.destinationOf, clock, (asker) =>
+      this.#cards.checkRoom(asker),
+    );
     this.#screen = new ScreenRunner(executors.screen, hooks, clock, newId);
     this.#gate = createGate({
       helper: executors.screen,
@@ -264,7 +266,7 @@ export class Bridge {
   }
 
   /** The parameters as everything after sees them: what is asked about is what will run. */
-  async #plain({ command, sessionKey = "", params: { step: _, ...params } }: InvokeRequest): Promise<Raw> {
+  async #plain({ command, sessionKey, params: { step: _, ...params } }: InvokeRequest): Promise<Raw> {
     if (command === "vault.use") return vaultParams(params);
     if (command === "shell.run") return this.#tools.executors.shell.shellCall(params, sessionKey);
     if (command.startsWith("screen.")) {
@@ -283,7 +285,7 @@ export class Bridge {
     systemOnly = false,
   ): Promise<unknown> {
     const { executors, clock } = this.#tools;
-    const { command, sessionKey = "" } = call.request;
+    const { command, sessionKey } = call.request;
     const decision = await this.#askFirst(call, plan, lacking, systemOnly);
     return this.#inTurn(call, async () => {
       if (command === "shell.run")
@@ -398,7 +400,7 @@ export class Bridge {
   async #execute(call: Call & Timed, decision?: Decision): Promise<unknown> {
     const { executors, clock } = this.#tools;
     const { commands } = executors;
-    const { command, params, sessionKey = "" } = call.request;
+    const { command, params, sessionKey } = call.request;
     const unasked = decision === undefined;
     const checkStill = () => this.#checkStill(call, unasked && !gated.has(command));
     if (command === "vault.use") return useVault(this.#tools, params, decision ?? {}, checkStill);

@@ -1,4 +1,4 @@
-import { botOf, Failure, type InvokeRequest } from "../../shared/calls.ts";
+import { askerOf, Failure, type InvokeRequest } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
 
@@ -25,11 +25,11 @@ const budget = { margin: 5_000, least: 15_000, most: 170_000 };
 
 export const expired = "这个请求已经过期了";
 
-/** A Bot that asks for more at once buries the person, and what matters with them. */
+/** A Bot that asks for more at once buries the person, and what matters with them; others who write to it wait apart. */
 const mostOfBot = 20;
 
 interface Waiting {
-  bot: string;
+  asker: string;
   about: Omit<Approval, "id" | "expiresAt">;
   endsAt: number;
   /** Does at once what has to be done before the card may go, or fails. */
@@ -55,9 +55,9 @@ export class Cards {
     return [...this.#waiting.keys()];
   }
 
-  /** Fails for a Bot that has asked for so much already. */
-  checkRoom(bot: string): void {
-    if ([...this.#waiting.values()].filter((card) => card.bot === bot).length >= mostOfBot)
+  /** Fails for whoever has asked for so much already. */
+  checkRoom(asker: string): void {
+    if ([...this.#waiting.values()].filter((card) => card.asker === asker).length >= mostOfBot)
       throw new Failure("BUSY", `已经有 ${mostOfBot} 项在等用户批准。\n下一步：重试——等有了答复再调`);
   }
 
@@ -68,15 +68,15 @@ export class Cards {
     before: Waiting["before"] = () => {},
   ): Promise<Decision> {
     checkTime({ endsAt }, this.#clock);
-    const bot = botOf(request.sessionKey);
-    this.checkRoom(bot);
+    const asker = askerOf(request.sessionKey);
+    this.checkRoom(asker);
     const id = this.#newId();
     const now = this.#clock.now();
     const lasts = Math.min(Math.max(endsAt - now - budget.margin, budget.least), budget.most);
     const decided = new Promise<Decision>((answer, fail) => {
       const cancel = this.#clock.after(lasts, () => this.#lapse(id));
       this.#waiting.set(id, {
-        bot,
+        asker,
         about,
         endsAt: Math.min(endsAt, now + lasts),
         before,

@@ -1,4 +1,4 @@
-import { botOf, type Executors, type InvokeRequest } from "../../shared/calls.ts";
+import { askerOf, type Executors, type InvokeRequest } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { destinationParameters } from "../../shared/commands.ts";
 import { type Raw, string } from "../../shared/read.ts";
@@ -15,7 +15,7 @@ const goesSomewhere = (command: string): command is Entry => Object.hasOwn(desti
 export function createDestinations(
   destinationOf: Executors["destinationOf"],
   clock: Clock,
-  checkRoom: (bot: string) => void,
+  checkRoom: (asker: string) => void,
 ) {
   /** A Bot that asks for hundreds of entries keeps no other from the calendar. */
   const turns = new Turns();
@@ -37,9 +37,9 @@ export function createDestinations(
   return async ({ command, params, sessionKey }: InvokeRequest): Promise<Raw> => {
     if (!goesSomewhere(command)) return params;
     const parameter = destinationParameters[command];
-    const bot = botOf(sessionKey);
-    const place = await turns.take(bot, async () => {
-      checkRoom(bot);
+    const asker = askerOf(sessionKey);
+    const place = await turns.take(asker, async () => {
+      checkRoom(asker);
       return look(command, string(params[parameter]));
     });
     return place ? { ...params, [parameter]: place } : params;

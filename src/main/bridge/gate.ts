@@ -162,8 +162,11 @@ export function createGate({ helper, appInFront, grants, missing, ask, trail }: 
     const apps = distinct(found).map(({ closed: _, ...app }) => app);
     const plain = atFound(command, params, new Map(wanted.map((name, at) => [name, found[at]!.id])));
     if (!isOwnTalk(sessionKey)) {
+      if (!access && apps.length !== 1)
+        throw new Failure("INVALID_INPUT", "这里一次只能用一个 App，没有执行。\n下一步：重试——分开调");
       const result = { granted: [], denied: [], validMinutes: 0, next: eachNext };
-      return { params: plain, apps, result };
+      // Its card names the application, also where the call only has one of its snapshots.
+      return { params: access ? plain : { ...plain, app: apps[0]!.id }, apps, result };
     }
     const history = command === "screen.history";
     const closed = apps.filter((app) => !grants.renew(bot, app, history) && !alwaysOpen(local, app));

@@ -1,4 +1,4 @@
-import { botOf, Failure, holderOf, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
+import { botOf, Failure, holderOf, isOwnTalk, ScreenFailure, type ScreenHelper } from "../../shared/calls.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { numeric, type Raw, string } from "../../shared/read.ts";
 import { Turns } from "../turns.ts";
@@ -79,7 +79,7 @@ export class ScreenRunner {
     );
   }
 
-  async run(command: string, params: Raw, sessionKey: string, checkStill = () => {}): Promise<Raw> {
+  async run(command: string, params: Raw, sessionKey?: string, checkStill = () => {}): Promise<Raw> {
     this.requireHelper();
     const agentId = botOf(sessionKey);
     if (!acting.has(command)) return this.#run(command, params, sessionKey, agentId);
@@ -89,7 +89,7 @@ export class ScreenRunner {
     });
   }
 
-  async #run(command: string, params: Raw, sessionKey: string, agentId: string): Promise<Raw> {
+  async #run(command: string, params: Raw, sessionKey: string | undefined, agentId: string): Promise<Raw> {
     switch (command) {
       case "screen.control":
         return this.#control(params, sessionKey);
@@ -143,7 +143,7 @@ export class ScreenRunner {
     }
   }
 
-  async #control({ action, minutes }: Raw, sessionKey = ""): Promise<Raw> {
+  async #control({ action, minutes }: Raw, sessionKey?: string): Promise<Raw> {
     if (action === "start") {
       const agentId = botOf(sessionKey);
       const granted = Math.min(Math.max(numeric(minutes) || 10, 1), 30);
@@ -160,6 +160,7 @@ export class ScreenRunner {
       return { ...answer, leaseId: id, next: controlNext };
     }
     if (action === "release") {
+      if (!isOwnTalk(sessionKey)) this.requireLease(sessionKey);
       const lease = this.#lease;
       const params = { action, ...(lease && { id: lease.id }), reason: "release" };
       const answer = await this.#ask("screen.lease", params, 30_000);

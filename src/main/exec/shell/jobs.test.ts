@@ -79,7 +79,11 @@ test("a command answers what it wrote and how it ended, and the next begins wher
   expect((await run({ command: "pwd", cwd: "~" })).output).toBe(`${home}\n`);
   await expect(run({ command: "pwd", cwd: "~/gone" })).rejects.toThrow(`没有这个目录：${home}/gone`);
   // Before anybody is asked.
-  await expect(rules.shellCall({ command: "pwd", cwd: "gone" }, "agent:a:x")).rejects.toThrow("没有这个目录");
+  const gone = { command: "pwd", cwd: "gone" };
+  await expect(rules.shellCall(gone, "agent:a:main")).rejects.toThrow("没有这个目录");
+  // Others would learn which folders there are.
+  expect(await rules.shellCall(gone, "agent:a:telegram:group:-100")).toMatchObject({ cwd: `${home}/gone` });
+  await expect(run(gone, "a:telegram")).rejects.toThrow("没有这个目录");
   await expect(run({ command: " " })).rejects.toMatchObject({ code: "INVALID_INPUT" });
 });
 

@@ -4,7 +4,14 @@ import { existsSync, readFileSync, rmSync } from "node:fs";
 import { stat } from "node:fs/promises";
 import { homedir, tmpdir, userInfo } from "node:os";
 import { basename, join, resolve } from "node:path";
-import { type Executor, Failure, type Going, holderOf, type ShellRules } from "../../../shared/calls.ts";
+import {
+  type Executor,
+  Failure,
+  type Going,
+  holderOf,
+  isOwnTalk,
+  type ShellRules,
+} from "../../../shared/calls.ts";
 import { type Clock, wait } from "../../../shared/clock.ts";
 import { number, type Raw, string, worded } from "../../../shared/read.ts";
 import { bounded } from "../bounded.ts";
@@ -129,7 +136,7 @@ export function createShell({
   let ended = 0;
   const user = environment.USER || userInfo().username;
 
-  function terminalOf(sessionKey: string): Terminal {
+  function terminalOf(sessionKey?: string): Terminal {
     const holder = holderOf(sessionKey);
     const terminal = terminals.get(holder) ?? { jobs: new Map(), folder: home };
     terminals.set(holder, terminal);
@@ -152,6 +159,12 @@ export function createShell({
     throw new Failure("UNAVAILABLE", "这条命令要读的东西刚刚变了，所以没有执行。\n下一步：重试");
   }
 
+  async function checkFolder(path: string): Promise<void> {
+    // One that doesn't answer may still be there.
+    if (!(await look((disk) => disk.isFolder(path)).catch(() => true)))
+      throw new Failure("NO_DIRECTORY", `没有这个目录：${path}`);
+  }
+
   const rules: ShellRules = {
     async shellCall(params, sessionKey) {
       const command = string(params.command).trim();
@@ -161,9 +174,8 @@ export function createShell({
         throw new Failure("INVALID_INPUT", `command 最多 ${mostCommand} 个字，长的分几次来`);
       const { folder } = terminalOf(sessionKey);
       const where = resolve((await isFolder(folder)) ? folder : home, cwd);
-      // One that doesn't answer may still be there.
-      if (!(await look((disk) => disk.isFolder(where)).catch(() => true)))
-        throw new Failure("NO_DIRECTORY", `没有这个目录：${where}`);
+      // Others learn only after a yes which folders there are.
+      if (isOwnTalk(sessionKey)) await checkFolder(where);
       return { ...params, command, cwd: where };
     },
     shellRisk: (command, folder) => judgeIn(folder, command),
@@ -277,7 +289,7 @@ export function createShell({
   }
 
   /** The Bot's job of this id; without one, its latest, which is the one that runs. */
-  function jobOf({ jobId }: Raw, sessionKey: string): Job {
+  function jobOf({ jobId }: Raw, sessionKey?: string): Job {
     const id = worded(jobId);
     const { jobs } = terminalOf(sessionKey);
     const job = id ? jobs.get(id) : [...jobs.values()].at(-1);
@@ -296,6 +308,7 @@ export function createShell({
       async "shell.run"(params, sessionKey, unasked, { ms } = unhurried) {
         const [before, endsAt] = [ended, clock.now() + ms];
         const { command, cwd: folder } = await rules.shellCall(params, sessionKey);
+        if (!isOwnTalk(sessionKey)) await checkFolder(folder);
         const terminal = terminalOf(sessionKey);
         checkFree(terminal);
         const judged = unasked ? await readOnly(command, folder) : undefined;
