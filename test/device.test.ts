@@ -1,4 +1,5 @@
 import { execFileSync } from "node:child_process";
+import { randomUUID } from "node:crypto";
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -261,19 +262,26 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
 
   const inFront = call("screen.observe");
   expect(await asked("once")).toEqual(["钉钉"]);
-  expect(await inFront).toMatchObject({ payload: { app: "com.alibaba.DingTalkMac" } });
+  const seen = (await inFront) as { payload: { app: string; snapshotId: string } };
+  expect(seen.payload.app).toBe("com.alibaba.DingTalkMac");
+  const { snapshotId: shown } = seen.payload;
 
   // Others write in a group, and get each step only by its own question.
   const group = { sessionKey: "agent:main:telegram:group:-100" };
   expect(await call("screen.access", { apps: ["备忘录"] }, group)).toMatchObject({
     payload: { granted: [] },
   });
-  for (const [command, params] of [
-    ["screen.observe", notes],
-    ["screen.act", { ...notes, ref: "e1", value: "早" }],
+  const task = { sessionKey: `agent:main:subagent:${randomUUID()}` };
+  const begun = { key: task.sessionKey, agentId: "main", parentSessionKey: group.sessionKey };
+  await page.evaluate((begun) => halvex.call("sessions.create", begun), begun);
+  for (const [command, params, from, named] of [
+    ["screen.act", { snapshotId: shown, ref: "e2", action: "press" }, group, "钉钉"],
+    ["screen.act", { ...notes, ref: "e1", value: "早" }, group, "备忘录"],
+    ["screen.observe", notes, task, "备忘录"],
   ] as const) {
-    const answer = call(command, params, group);
-    const { id } = await card();
+    const answer = call(command, params, from);
+    const { id, title } = await card();
+    expect(title).toContain(`「${named}」`);
     await page.getByText("来自别处的对话").waitFor();
     await decide(page, id, "once");
     expect(await answer).toMatchObject({ ok: true });

@@ -2,7 +2,7 @@ import type { Executors } from "../../shared/calls.ts";
 import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { record, records, string } from "../../shared/read.ts";
-import type { Decision, GatewayEvent, LinkState } from "../../shared/records.ts";
+import type { Approval, Decision, GatewayEvent, LinkState } from "../../shared/records.ts";
 import { Board } from "../approvals/board.ts";
 import { Mirrors } from "../approvals/mirror.ts";
 import {
@@ -14,6 +14,7 @@ import {
 } from "../approvals/questions.ts";
 import type { Desktop, Window } from "../desktop/desktop.ts";
 import { NodeLink } from "../device-node/device-node.ts";
+import { Origins } from "../device-node/origins.ts";
 import { broadcast } from "../handle.ts";
 import type { Connection } from "../link/connection.ts";
 import { accountOf } from "../link/connection-keys.ts";
@@ -121,6 +122,13 @@ export function createDevice(setting: DeviceSetting): Device {
     },
   });
 
+  const origins = new Origins(call, clock);
+  /** The same for whom it really is. */
+  async function forOrigin<T extends { sessionKey?: string }>(asked: T): Promise<T> {
+    const { sessionKey } = asked;
+    return sessionKey ? { ...asked, sessionKey: await origins.of(sessionKey) } : asked;
+  }
+
   const node = new NodeLink({
     link,
     vault,
@@ -131,13 +139,27 @@ export function createDevice(setting: DeviceSetting): Device {
       ...introduction(version, { ...machine, platform }),
       clientDisplayName: await deviceName(),
     }),
-    invoke: (request) => bridge.invoke(request),
+    invoke: async (request) => bridge.invoke(await forOrigin(request)),
     state(status) {
       if (process.env.HALVEX_DEBUG) console.log("[node]", status);
       board.setNode(status);
       if (status === "online") setting.online();
     },
   });
+
+  /** Questions of the gateway that are about to be shown. */
+  const coming = new Set<string>();
+
+  async function announce(question: Approval): Promise<void> {
+    coming.add(question.id);
+    const card = await forOrigin(question);
+    if (coming.delete(card.id)) board.announce(card);
+  }
+
+  function drop(id: string): void {
+    coming.delete(id);
+    board.drop(id);
+  }
 
   /** Cards of the gateway whose answer is on its way. */
   const answering = new Set<string>();
@@ -164,7 +186,7 @@ export function createDevice(setting: DeviceSetting): Device {
       const questions = questionsIn(answer);
       for (const question of questions) {
         const card = read(question as never, clock.now());
-        if (card && card.expiresAt > clock.now() && !answering.has(card.id)) board.announce(card);
+        if (card && card.expiresAt > clock.now() && !answering.has(card.id)) void announce(card);
       }
       const asked = new Set(questions.map((question) => `${kind}:${string(record(question).id)}`));
       for (const id of before) {
@@ -194,6 +216,8 @@ export function createDevice(setting: DeviceSetting): Device {
   function leave(): void {
     bridge.leave();
     board.clear();
+    coming.clear();
+    origins.clear();
     void node.detach();
   }
 
@@ -239,10 +263,10 @@ export function createDevice(setting: DeviceSetting): Device {
     },
     hearEvent({ event, payload }) {
       if (event === "exec.approval.requested" || event === "plugin.approval.requested")
-        hearQuestion(call, event, payload, clock.now(), (card) => board.announce(card));
-      if (event === "exec.approval.resolved") board.drop(`exec:${string(record(payload).id)}`);
+        hearQuestion(call, event, payload, clock.now(), (card) => void announce(card));
+      if (event === "exec.approval.resolved") drop(`exec:${string(record(payload).id)}`);
       if (event !== "plugin.approval.resolved") return;
-      board.drop(`plugin:${string(record(payload).id)}`);
+      drop(`plugin:${string(record(payload).id)}`);
       mirrors.resolved(payload);
     },
     listens: (window) => board.listens(window),

@@ -1,0 +1,22 @@
+import { expect, test } from "vitest";
+import { heldClock } from "../../renderer/demo/world/held-clock.ts";
+import { Origins } from "./origins.ts";
+
+const group = "agent:a:telegram:group:-100";
+const sessions = [
+  { key: "agent:a:subagent:1", parentSessionKey: "agent:a:main" },
+  { key: "agent:a:subagent:2", parentSessionKey: "agent:a:dashboard:3" },
+  { key: "agent:a:dashboard:3", parentSessionKey: group },
+  { key: "agent:a:subagent:4", parentSessionKey: "agent:a:subagent:4" },
+  { key: "agent:a:cron:daily" },
+];
+
+test("a task works for the conversation that began it, and for the person where nobody tells", async () => {
+  const clock = heldClock(0);
+  const origins = new Origins(async () => ({ sessions }), clock);
+  for (const { key } of [...sessions, { key: "agent:a:hook:mail" }, { key: group }])
+    expect(await origins.of(key)).toBe(/[23]$/.test(key) ? group : key);
+  const silent = new Origins(() => new Promise(() => {}), clock).of("agent:a:subagent:1");
+  clock.pass(5000);
+  expect(await silent).toBe("agent:a:subagent:1");
+});
