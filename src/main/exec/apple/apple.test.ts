@@ -121,6 +121,13 @@ test("what is added goes where it was asked to, else to the usual place", async 
     start: "2026-12-01T08:00:00.000Z",
     end: "2026-12-01T09:00:00.000Z",
   });
+  const day = "2026-12-25";
+  for (const times of [{ startISO: day }, { startISO: day, endISO: `${day}T09:00` }, { endISO: day }])
+    await ask("calendar.add", { title: "体检", ...times });
+  const whole = apps().Calendar.calendars[1].events.map(
+    (event: { alldayEvent: boolean }) => event.alldayEvent,
+  );
+  expect(whole).toEqual([false, true, false, false]);
   expect(await ask("reminders.add", { title: "牛奶", listName: "买" })).toMatchObject({
     list: "买",
     due: null,

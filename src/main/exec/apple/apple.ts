@@ -63,11 +63,12 @@ function commandsWith(jxa: Jxa, now: () => number) {
     "calendar.add"(params) {
       const title = titleOf(params);
       const start = iso(params.startISO, now());
+      const [from, to] = [params.startISO, params.endISO].map((time) => string(time).trim());
       return jxa(scripts.calendarAdd, {
         title,
         start,
         end: iso(params.endISO, Date.parse(start) + hour),
-        allDay: params.isAllDay === true,
+        allDay: params.isAllDay === true || (isDay(from!) && isDay(to || from!)),
         location: string(params.location),
         notes: string(params.notes),
         place: string(params.calendarTitle),
