@@ -303,6 +303,19 @@ test("a command is run and a hint taken; what was waved away stays away", async 
   await keys("Backspace", "x", "Tab");
   expect([await draft(), await page.evaluate(() => composer.ran)]).toEqual(["", ["export"]]);
 
+  // What stands chosen is taken, also where the list has just changed.
+  await type("@");
+  await keys("ArrowDown");
+  const chosen = page.getByRole("option", { selected: true });
+  const [, name] = /^(.+)/.exec(await chosen.innerText())!;
+  await page.evaluate(async () => {
+    const { store } = composer;
+    await store.remove(store.snapshot().bots.find(({ id, room }) => id !== "main" && !room)!.id);
+  });
+  await keys("Enter");
+  expect(await draft()).toContain(`@${name}`);
+  await write("");
+
   await type("https://a.cn/b");
   await page.getByRole("button", { name: "不用了" }).click();
   await keys("Space");

@@ -1,28 +1,22 @@
-import { type RefObject, useEffect, useId, useMemo, useState } from "react";
+import { type RefObject, useEffect, useMemo, useState } from "react";
 import { record, records, worded } from "../../../shared/read.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
 import { useDraft, useOps, useStore } from "../../app/store/store.ts";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
-import type { Option, OptionsProps } from "../editor/Options.tsx";
+import type { Option } from "../editor/Options.tsx";
+import { type Offers, useOffers } from "../editor/offers.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { composing } from "../kit/keyboard.ts";
 import { type AppTarget, connectedApps } from "../message/apps.ts";
 import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
 
 /** What the person may choose instead of typing on, and the keys that do it. */
-interface Choices {
+interface Choices extends Offers {
   targets: readonly MentionTarget[];
-  /** The list that is open. */
-  list?: OptionsProps;
-  /** The id of its chosen row. */
-  active?: string;
   /** It offers names. */
   naming: boolean;
   onQuery(query?: string): void;
-  /** Answers whether the key was for the list. */
-  press(event: KeyboardEvent): boolean;
 }
 
 interface Asking {
@@ -34,11 +28,9 @@ interface Asking {
 }
 
 export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
-  const id = useId();
   const [asked, ask] = useState<{ chat: string; query?: string }>();
   const query = asked?.chat === bot.id ? asked.query : undefined;
   const [refused, refuse] = useState<{ chat: string; draft: string }>();
-  const [pick, setPick] = useState({ among: "", at: 0 });
   const over = useDraft(refused?.chat ?? "", (draft) => refused !== undefined && draft !== refused.draft);
   const [{ bots, ready }, store] = useStore(({ bots, link }) => ({ bots, ready: link.phase === "ready" }));
   if (over) refuse(undefined);
@@ -58,38 +50,26 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
     offered.length > 0
       ? offered.map(commandOption)
       : named.map((target) => mentionOption(target, labelOf(target, targets)));
-  const among = slash === undefined ? `@${query}` : `/${slash}`;
-  if (pick.among !== among) setPick({ among, at: 0 });
-  const picked = Math.min(pick.at, options.length - 1);
-  const onPick = (at: number) => {
-    if (at !== picked) setPick({ among, at });
-  };
   const onTake = (at: number) => {
     if (named[at]) editor.current?.mention(named[at]);
     if (!offered[at]) return;
     write("");
     offered[at].run();
   };
+  const offers = useOffers({
+    label: offered.length > 0 ? "命令" : "提到",
+    options,
+    among: `${bot.id} ${slash === undefined ? `@${query}` : `/${slash}`}`,
+    onTake,
+    onRefuse: () => refuse({ chat: bot.id, draft: store.snapshot().drafts[bot.id] ?? "" }),
+  });
 
   return {
+    ...offers,
     targets,
     onQuery: (next) =>
       ask((last) => (last?.chat === bot.id && last.query === next ? last : { chat: bot.id, query: next })),
-    list:
-      options.length > 0
-        ? { id, label: offered.length > 0 ? "命令" : "提到", options, picked, onPick, onTake }
-        : undefined,
-    active: options.length > 0 ? `${id}${picked}` : undefined,
     naming: named.length > 0,
-    press(event) {
-      if (options.length === 0 || composing(event)) return false;
-      if (event.key === "ArrowDown") onPick((picked + 1) % options.length);
-      else if (event.key === "ArrowUp") onPick((picked + options.length - 1) % options.length);
-      else if (event.key === "Enter" || event.key === "Tab") onTake(picked);
-      else if (event.key === "Escape") refuse({ chat: bot.id, draft: store.snapshot().drafts[bot.id] ?? "" });
-      else return false;
-      return true;
-    },
   };
 }
 
