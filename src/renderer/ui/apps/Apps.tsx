@@ -46,8 +46,8 @@ export function Apps({ start, onClose }: AppsProps) {
     setView(next);
   };
   const openApp = (id: string) => open({ id });
-  const switchAbility = (id: string, on: boolean) =>
-    void host.setLocal({ channels: { [id]: on } }).then(setLocal, () => {});
+  const switchAbility = async (id: string, on: boolean) =>
+    setLocal(await host.setLocal({ channels: { [id]: on } }));
 
   const content = () => {
     if (view === "browse")

@@ -33,7 +33,7 @@ interface BrowseProps {
   onOpen(id: string): void;
   onCustom(): void;
   onConnected(): void;
-  onAbility(id: string, on: boolean): void;
+  onAbility(id: string, on: boolean): Promise<void>;
 }
 
 const few = 6;

@@ -23,11 +23,24 @@ export const Section = ({ title, onAll, children }: SectionProps) => (
   </section>
 );
 
+interface WordsProps {
+  name: string;
+  note?: string;
+  /** Why what was pressed there has not come about. */
+  problem?: string;
+}
+
 /** What it is called, and what there is to know of it. */
-export const Words = ({ name, note }: { name: string; note?: string }) => (
+export const Words = ({ name, note, problem }: WordsProps) => (
   <span className={styles.words}>
     <b>{name}</b>
-    <span title={note}>{note}</span>
+    {problem ? (
+      <span data-tone="error" role="alert">
+        {problem}
+      </span>
+    ) : (
+      <span title={note}>{note}</span>
+    )}
   </span>
 );
 

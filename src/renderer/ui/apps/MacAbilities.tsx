@@ -1,38 +1,56 @@
 import type { channelInfo } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
+import { useChosen } from "../kit/chosen.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
 import styles from "./Apps.module.css";
 import { Section, State, Words } from "./Listed.tsx";
 
 export const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
 
+type Ability = (typeof channelInfo)[number];
+
 interface MacAbilitiesProps {
-  abilities: readonly (typeof channelInfo)[number][];
+  abilities: readonly Ability[];
   local?: LocalSettings;
   /** Leads to those that aren't shown. */
   onAll?(): void;
-  onSwitch(id: string, on: boolean): void;
+  /** Ends once that is kept. */
+  onSwitch(id: string, on: boolean): Promise<void>;
 }
 
 /** What Bots can use of this Mac, to switch on and off. */
 export const MacAbilities = ({ abilities, local, onAll, onSwitch }: MacAbilitiesProps) => (
   <Section title="这台 Mac" onAll={onAll}>
-    {abilities.map(({ id, name, note }) => {
-      const on = isOn(local, id);
-      return (
-        <button
-          key={id}
-          type="button"
-          className={styles.entry}
-          title={on ? "点一下关掉" : undefined}
-          aria-pressed={on}
-          onClick={() => onSwitch(id, !on)}
-        >
-          <MacIcon id={id} size={40} />
-          <Words name={name} note={note} />
-          <State on={on}>{on ? "已连接" : "连接"}</State>
-        </button>
-      );
-    })}
+    {abilities.map((ability) => (
+      <Ability
+        key={ability.id}
+        ability={ability}
+        known={isOn(local, ability.id)}
+        onSwitch={(on) => onSwitch(ability.id, on)}
+      />
+    ))}
   </Section>
 );
+
+interface AbilityProps {
+  ability: Ability;
+  known: boolean;
+  onSwitch(on: boolean): Promise<void>;
+}
+
+function Ability({ ability: { id, name, note }, known, onSwitch }: AbilityProps) {
+  const { shown: on, problem, choose } = useChosen(known, onSwitch, `「${name}」没改成`);
+  return (
+    <button
+      type="button"
+      className={styles.entry}
+      title={on ? "点一下关掉" : undefined}
+      aria-pressed={on}
+      onClick={() => choose(!on)}
+    >
+      <MacIcon id={id} size={40} />
+      <Words name={name} note={note} problem={problem} />
+      <State on={on}>{on ? "已连接" : "连接"}</State>
+    </button>
+  );
+}

@@ -1,16 +1,19 @@
 import { useEffect, useState } from "react";
 import { productSite } from "../../../shared/defaults.ts";
 import { isJoined } from "../../../shared/link.ts";
+import type { UpdateChange } from "../../../shared/records.ts";
 import { useCloudComputer } from "../../app/cloud-computer.ts";
 import { brandLook } from "../../app/model/looks.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useUpdate } from "../../app/surroundings/update.ts";
 import { Avatar } from "../kit/Avatar.tsx";
+import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Hint } from "../kit/Hint.tsx";
 import { Choice, Group, Row, Switch } from "../kit/Settings.tsx";
 import styles from "./Pages.module.css";
+import { Problem } from "./Problem.tsx";
 import { updateLine } from "./update-words.ts";
 
 const legal = [
@@ -90,21 +93,23 @@ export function About() {
 function Updates() {
   const { host } = useOps();
   const state = useUpdate(host);
+  const { problem, beside } = useActing();
   // A demo build has no updates, and its state says nothing.
   if (!state?.phase || state.phase === "unsupported") return null;
   const { phase, next, auto, channel, checkedAt } = state;
   const busy = ["checking", "downloading", "verifying"].includes(phase);
-  // What comes of it arrives as a new state.
-  const run = (work: Promise<unknown>) => void work.catch(() => {});
+  // What comes of it arrives as a new state, long before all is done: another choice doesn't wait for that.
+  const run = (work: () => Promise<unknown>, failed?: string) => void beside(work, undefined, failed);
+  const change = (part: UpdateChange) => run(() => host.setUpdate(part), "没改成");
   return (
     <Group title="更新" id="updates" note="稳定是安全默认。早期通道更早、更频繁地出包。切换会立即检查更新。">
       <Row title="应用更新" note={updateLine(state) || (checkedAt === undefined && "还没检查过")}>
         {phase === "ready" ? (
-          <Button size={28} tone="main" onClick={() => run(host.installUpdate())}>
+          <Button size={28} tone="main" onClick={() => run(host.installUpdate)}>
             重启并更新
           </Button>
         ) : (
-          <Button size={28} disabled={busy} onClick={() => run(host.checkUpdate())}>
+          <Button size={28} disabled={busy} onClick={() => run(host.checkUpdate)}>
             {phase === "available" ? "下载更新" : "检查更新"}
           </Button>
         )}
@@ -113,16 +118,17 @@ function Updates() {
         <Row title={`${next.version} 更新了什么`} note={<span className={styles.notes}>{next.notes}</span>} />
       )}
       <Row title="自动更新" note="有新版本时在后台下载，退出 App 时装好">
-        <Switch label="自动更新" checked={auto} onChange={(on) => run(host.setUpdate({ auto: on }))} />
+        <Switch label="自动更新" checked={auto} onChange={(on) => change({ auto: on })} />
       </Row>
       <Row title="更新通道">
         <Choice
           label="更新通道"
           value={channel}
           options={channels}
-          onChange={(value) => run(host.setUpdate({ channel: value as typeof channel }))}
+          onChange={(value) => change({ channel: value as typeof channel })}
         />
       </Row>
+      {problem && <Row tone="danger" title={<Problem>{problem}</Problem>} />}
     </Group>
   );
 }
