@@ -3,6 +3,7 @@ import {
   type HTMLAttributes,
   type InputHTMLAttributes,
   type KeyboardEvent,
+  useRef,
   useState,
 } from "react";
 import { classes } from "./classes.ts";
@@ -58,10 +59,13 @@ export function useWritten(): [
 
 /** A one-line text field. */
 export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...rest }: FieldProps) {
+  /** A hidden text that one finds again may have been refused meanwhile. */
+  const found = useRef(rest.type === "password" && Boolean(rest.value));
   const held = useHeld({
     ...rest,
     onFocus(event) {
-      if (refused.delete(event.target)) event.target.select();
+      if (refused.delete(event.target) || found.current) event.target.select();
+      found.current = false;
       rest.onFocus?.(event);
     },
   });

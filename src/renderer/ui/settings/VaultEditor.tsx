@@ -26,9 +26,10 @@ interface EditorProps {
   onDone(): void;
 }
 
+/** What was left alone may have changed elsewhere by the time this is saved. */
 interface Typed {
-  label: string;
-  site: string;
+  label?: string;
+  site?: string;
   values: Record<string, string>;
 }
 
@@ -36,27 +37,28 @@ interface Typed {
 export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
   // Secrets among them: they stay on this page, not on the disk.
   const [typed, setTyped, forget] = useWords<Typed>(`vault ${place} ${entry?.id ?? kind}`, {
-    label: entry?.label ?? "",
-    site: entry?.site ?? "",
     values: {},
   });
-  const { label, site, values } = typed;
+  const { values } = typed;
+  const { label = "", site = "" } = { ...entry, ...typed };
   const type = (change: Partial<Typed>) => setTyped((now) => ({ ...now, ...change }));
   const acting = useActing();
   const { busy, problem, note, act, tell } = acting;
   const sited = kind === "login" || kind === "secret";
 
-  const save = () => {
-    const draft: VaultInput = {
-      ...(entry && { id: entry.id }),
-      kind,
-      label,
-      ...(site.trim() && { site: site.trim() }),
-      values,
-    };
+  const save = () =>
     void act(
       "save",
       async () => {
+        const known = entry && ((await source.list()).find(({ id }) => id === entry.id) ?? entry);
+        const { label = "", site = "" } = { ...known, ...typed };
+        const draft: VaultInput = {
+          ...(entry && { id: entry.id }),
+          kind,
+          label,
+          ...(site.trim() && { site: site.trim() }),
+          values,
+        };
         const wrong = flawOf(draft);
         if (wrong) throw new Error(wrong);
         await source.put(draft);
@@ -65,7 +67,6 @@ export function Editor({ kind, entry, place, source, onDone }: EditorProps) {
       onDone,
       `「${label || kindNames[kind]}」没存进去`,
     );
-  };
 
   return (
     <Form acting={acting} onSubmit={save}>
