@@ -86,7 +86,7 @@ test("a new Bot is made, and goes with its profile", async () => {
   await page.getByRole("button", { name: "新建 Bot" }).tap();
   await page.getByPlaceholder("给你的 Bot 起个名字").fill("小秋");
   await page.getByRole("radio", { name: "雪白" }).check({ force: true });
-  await page.getByRole("button", { name: "取消" }).tap();
+  await page.getByRole("button", { name: "关闭" }).tap();
   await page.getByRole("button", { name: "新建 Bot" }).tap();
   await expect.poll(() => page.getByRole("radio", { name: "雪白" }).isChecked()).toBe(true);
   await page.getByRole("button", { name: "创建" }).tap();

@@ -179,7 +179,16 @@ test("a person connects an app and a server of their own, though the gateway sta
 test("a person makes a Bot and a room, and gives the Bot a skill, updates and less to remember", async () => {
   await press(page, "新建 Bot");
   const making = page.getByRole("dialog", { name: "创建新 Bot" });
+  const called = making.getByLabel("名字");
   await press(making, /^研究员/);
+  await called.fill("小研");
+  await page.keyboard.press("Escape");
+  await press(page, "新建 Bot");
+  expect(await called.inputValue()).toBe("小研");
+  await press(making, "取消");
+  await press(page, "新建 Bot");
+  await press(making, /^研究员/);
+  expect(await called.inputValue()).toBe("研究员");
   await press(making, "创建");
   await page.getByRole("heading", { name: "研究员" }).getByRole("button").click();
 
@@ -364,9 +373,19 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await fill();
   await press(settings, "保存");
   await settings.getByText("示例商店").waitFor();
+  // Another device gives it a new name while its password is written anew here.
+  await press(settings, "编辑");
+  await page.evaluate(async () => {
+    const { items } = (await halvex.session("/session/vault")) as { items: { id: string; label: string }[] };
+    const { id } = items.find(({ label }) => label === "示例商店")!;
+    await halvex.session(`/session/vault/${id}`, { method: "PATCH", body: { label: "新商店", values: {} } });
+  });
+  await password.fill("hunter4");
+  await press(settings, "保存");
+  await settings.getByText("新商店").waitFor();
   await press(settings, "删除");
   await agree("删除");
-  await settings.getByText("示例商店").waitFor({ state: "detached" });
+  await settings.getByText("新商店").waitFor({ state: "detached" });
 
   await open("电脑");
   const phone = settings.getByText("iPhone · 上次在线", { exact: false });

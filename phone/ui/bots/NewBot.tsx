@@ -27,16 +27,23 @@ export function NewBot({ onMade, onClose }: { onMade(id: string): void; onClose(
     if (!name) return;
     void act(
       "create",
-      () => store.create(name, look),
-      (id) => {
+      async () => {
+        const id = await store.create(name, look);
         forget(chosen);
-        onMade(id);
+        return id;
       },
+      onMade,
     );
   };
   const foot = (
     <footer className={styles.foot}>
-      <Button size={36} onClick={onClose}>
+      <Button
+        size={36}
+        onClick={() => {
+          forget();
+          onClose();
+        }}
+      >
         取消
       </Button>
       <Button size={36} type="submit" form={form} tone="main" disabled={!name || busy !== ""}>

@@ -35,18 +35,18 @@ export function NewRoom({
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map(({ name }) => name).join("、");
 
-  const make = () =>
-    store.createRoom(
+  const make = async () => {
+    const id = await store.createRoom(
       filled.name.trim() || cut(usual, longestName),
       chosen.map(({ id }) => id),
     );
+    forget(filled);
+    return id;
+  };
   const create = (event: FormEvent) => {
     event.preventDefault();
     if (chosen.length < 2) return;
-    void act("create", make, (id) => {
-      forget(filled);
-      onMade(id);
-    });
+    void act("create", make, onMade);
   };
   const toggle = (id: string) =>
     fill({
@@ -56,7 +56,13 @@ export function NewRoom({
 
   const foot = (
     <footer className={styles.foot}>
-      <Button size={36} onClick={onClose}>
+      <Button
+        size={36}
+        onClick={() => {
+          forget();
+          onClose();
+        }}
+      >
         取消
       </Button>
       <Button size={36} type="submit" form={form} tone="main" disabled={chosen.length < 2 || busy !== ""}>

@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { type Color, colorNames, pickable, type Shape } from "../../app/model/looks.ts";
+import { colorNames, type Look, pickable } from "../../app/model/looks.ts";
 import { useOps } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -16,46 +16,54 @@ import { type Role, roleBlueprint } from "./roles.ts";
 /** One of a list, each as likely as the next. */
 const pick = <T,>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 
+interface Begun {
+  role?: Role;
+  look: Pick<Look, "shape" | "color">;
+  /** As the person calls it, whatever its job is. */
+  called?: string;
+}
+
 /** Makes a Bot, from nothing or with a job. */
 export function NewBot({ onClose }: { onClose(): void }) {
   const store = useOps();
-  const [picking, setPicking] = useState(true);
-  const [role, setRole] = useState<Role>();
-  const [name, setName, forget] = useWords(`new Bot ${role?.id ?? ""}`, role?.name ?? "");
-  const [shape, setShape] = useState<Shape>(() => pick(pickable));
-  const [color, setColor] = useState<Color>(() => pick(colorNames));
+  const [first] = useState<Begun>(() => ({ look: { shape: pick(pickable), color: pick(colorNames) } }));
+  const [begun, write, forget] = useWords("new Bot", first);
+  const { role, look, called } = begun;
+  const name = called ?? role?.name ?? "";
+  const [picking, setPicking] = useState(!called);
   const { busy, problem, note, act, tell } = useActing();
   const field = useRef<HTMLInputElement>(null);
 
+  const change = (part: Partial<Begun>) => write((now) => ({ ...now, ...part }));
   const choose = (next?: Role) => {
-    setRole(next);
-    if (next) {
-      setShape(next.look.shape);
-      setColor(next.look.color);
-    }
+    change({ role: next, look: next?.look ?? look, called: called || undefined });
     setPicking(false);
   };
 
   const make = async () => {
-    const look = { shape, color };
     const called = name.trim();
-    if (!role) return { id: await store.create(called, look), lacking: "" };
-    const { id, problems } = await store.installTemplate(roleBlueprint(role, called, look));
+    const { id, problems } = role
+      ? await store.installTemplate(roleBlueprint(role, called, look))
+      : { id: await store.create(called, look), problems: [] };
     const lacking = problems.length > 0 ? `建好了，但有几样没弄好：${problems.join("；")}` : "";
     // Whoever has closed the dialog reads it in the Bot's chat.
     if (lacking) store.fault(id, lacking);
+    if (!field.current) forget(begun);
     return { id, lacking };
+  };
+  const end = () => {
+    forget();
+    onClose();
   };
   const create = () =>
     act("create", make, ({ id, lacking }) => {
-      forget();
       leadTo(store, id, name, field.current?.value);
       if (lacking) tell(lacking);
-      else onClose();
+      else end();
     });
 
   return (
-    <Sheet label="创建新 Bot" onClose={onClose}>
+    <Sheet label="创建新 Bot" onClose={note ? end : onClose}>
       <SheetFrame width={560}>
         <form
           className={styles.form}
@@ -82,7 +90,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
                   )}
                 </p>
               )}
-              <Avatar look={{ shape, color }} size={80} />
+              <Avatar look={look} size={80} />
               <Field
                 ref={field}
                 autoFocus
@@ -90,9 +98,13 @@ export function NewBot({ onClose }: { onClose(): void }) {
                 maxLength={busy ? undefined : 24}
                 value={name}
                 placeholder="给你的 Bot 起个名字"
-                onChange={({ target }) => setName(target.value)}
+                onChange={({ target }) => change({ called: target.value })}
               />
-              <LookPicker shape={shape} color={color} onShape={setShape} onColor={setColor} />
+              <LookPicker
+                {...look}
+                onShape={(shape) => change({ look: { ...look, shape } })}
+                onColor={(color) => change({ look: { ...look, color } })}
+              />
               {problem && (
                 <p className={styles.problem} role="alert">
                   {problem}
@@ -106,7 +118,7 @@ export function NewBot({ onClose }: { onClose(): void }) {
             </div>
           )}
           <footer>
-            <Button onClick={onClose}>{note ? "好" : "取消"}</Button>
+            <Button onClick={end}>{note ? "好" : "取消"}</Button>
             {!picking && !note && (
               <Button type="submit" tone="main" disabled={!name.trim() || busy !== ""}>
                 {busy ? "正在创建…" : "创建"}

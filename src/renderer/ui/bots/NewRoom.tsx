@@ -23,28 +23,38 @@ const most = 6;
 export function NewRoom({ first, onClose }: NewRoomProps) {
   const [all, store] = useStore(({ bots }) => bots);
   const candidates = useMemo(() => all.filter(({ room }) => !room), [all]);
-  const [members, setMembers] = useState(() =>
-    first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
-  );
-  const [name, setName, forget] = useWords("new room", "");
+  const [start] = useState(() => ({
+    name: "",
+    members: first === undefined ? candidates.slice(0, 3).map(({ id }) => id) : [first],
+  }));
+  const [begun, write, forget] = useWords(`new room ${first ?? ""}`, start);
+  const { name, members } = begun;
   const { busy, problem, act } = useActing();
   const field = useRef<HTMLInputElement>(null);
   const chosen = candidates.filter(({ id }) => members.includes(id));
   const usual = chosen.map((bot) => bot.name).join("、");
 
-  const make = () =>
-    store.createRoom(
-      name.trim() || usual.slice(0, 40),
-      chosen.map(({ id }) => id),
-    );
+  const make = async () => {
+    const called = name.trim() || usual.slice(0, 40);
+    const members = chosen.map(({ id }) => id);
+    const id = await store.createRoom(called, members);
+    if (!field.current) forget(begun);
+    return id;
+  };
+  const end = () => {
+    forget();
+    onClose();
+  };
   const create = () =>
     act("create", make, (id) => {
-      forget();
       leadTo(store, id, name, field.current?.value);
-      onClose();
+      end();
     });
   const toggle = (id: string) =>
-    setMembers((now) => (now.includes(id) ? now.filter((one) => one !== id) : [...now, id]));
+    write(({ members, ...rest }) => ({
+      ...rest,
+      members: members.includes(id) ? members.filter((one) => one !== id) : [...members, id],
+    }));
 
   return (
     <Sheet label="新建群聊" onClose={onClose}>
@@ -69,7 +79,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
               maxLength={busy ? undefined : 40}
               value={name}
               placeholder={usual || "给群起个名字"}
-              onChange={({ target }) => setName(target.value)}
+              onChange={({ target }) => write((now) => ({ ...now, name: target.value }))}
             />
           </div>
           <fieldset className={styles.members} aria-label="群里有谁">
@@ -100,7 +110,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
             </p>
           )}
           <footer>
-            <Button onClick={onClose}>取消</Button>
+            <Button onClick={end}>取消</Button>
             <Button type="submit" tone="main" disabled={chosen.length < 2 || busy !== ""}>
               {busy ? "正在建…" : "建群"}
             </Button>
