@@ -1,3 +1,4 @@
+import { type RefObject, useRef } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
 import { dayText } from "../../../shared/times.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
@@ -46,10 +47,14 @@ function allowText(card: Buy, grant: Purchase): string {
   );
 }
 
+const isYes = (answer?: string): boolean => answer?.startsWith("允许") ?? false;
+
 /** Lets a routine buy one thing once, as soon as its price has come down. */
 export function BuyCard({ card, place }: CardProps<"buy">) {
   const { live, answer, send } = place;
   const [allowed, setAllowed] = useWords("allowed", false, flag);
+  const said = useRef(answer);
+  said.current = answer;
   return (
     <Frame label="降价时直接买一次？">
       <Head mark="lock" title="降价时直接买一次？" note="允许后例行到价就下单，不再问你" />
@@ -76,7 +81,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
           </>
         )}
       </dl>
-      {allowed || answer?.startsWith("允许") ? (
+      {allowed || isYes(answer) ? (
         <Note tone="quiet">
           已允许。只能用一次，超过上限、换了网站或过了截止日都不会付款。随时可以在 设置 › 保险库 收回。
         </Note>
@@ -85,6 +90,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
           card={card}
           bot={card.bot || place.bot}
           live={live}
+          said={said}
           onAllowed={(grant) => {
             setAllowed(true);
             send(allowText(card, grant));
@@ -102,6 +108,8 @@ interface TermsProps {
   card: Buy;
   bot: string;
   live: boolean;
+  /** How the card was answered, maybe on another device while this one waits for the cloud. */
+  said: RefObject<string | undefined>;
   onAllowed(grant: Purchase): void;
   onDecline(): void;
 }
@@ -114,12 +122,17 @@ const sameEntry = (all: readonly VaultEntry[], { id }: VaultEntry) => all.find((
 /** What held before a press of which nobody knows what it has done. */
 interface Unheard {
   before?: readonly string[];
+  /** What was chosen then. */
+  means?: string;
 }
 const nothing: Unheard = {};
-const readUnheard = (raw: unknown): Unheard => ({ before: list(record(raw).before).map(string) });
+const readUnheard = (raw: unknown): Unheard => ({
+  before: list(record(raw).before).map(string),
+  means: string(record(raw).means),
+});
 
 /** What the purchase is paid with, and where it goes. */
-function Terms({ card, bot, live, onAllowed, onDecline }: TermsProps) {
+function Terms({ card, bot, live, said, onAllowed, onDecline }: TermsProps) {
   const { host } = usePage();
   const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
@@ -135,13 +148,17 @@ function Terms({ card, bot, live, onAllowed, onDecline }: TermsProps) {
   const settled = useSettled(live, card, used.one?.id, goal.one?.id);
 
   async function allow() {
-    const before = unheard.before ?? (await purchasesOf(host, card)).map(({ id }) => id);
-    setUnheard({ before });
+    const means = { bot, card: used.one!.id, contact: goal.one!.id || undefined };
+    const chosen = `${means.card} ${means.contact}`;
+    const known = unheard.means === chosen ? unheard.before : undefined;
+    const before = known ?? (await purchasesOf(host, card)).map(({ id }) => id);
+    setUnheard({ before, means: chosen });
     // Whoever presses again after a crash must not allow it twice.
     await wordsSaved();
-    const means = { bot, card: used.one!.id, contact: goal.one!.id || undefined };
     try {
-      onAllowed(await allowPurchase(host, card, means, before));
+      const grant = await allowPurchase(host, card, means, before);
+      if (said.current === undefined) onAllowed(grant);
+      else if (!isYes(said.current)) await refusePurchase(host, card);
     } catch (error) {
       if (wentUnheard(error))
         throw new Error("没等到回答，还不知道允许了没有。再点「允许」会先查清楚，点「先不」会收回。");
@@ -151,7 +168,10 @@ function Terms({ card, bot, live, onAllowed, onDecline }: TermsProps) {
     heard();
   }
   async function decline() {
-    if (unheard.before) await refusePurchase(host, card, unheard.before);
+    // Another device may have allowed it; without the cloud nobody can tell.
+    await refusePurchase(host, card).catch((error: unknown) => {
+      if (unheard.before) throw error;
+    });
     heard();
     onDecline();
   }
@@ -163,14 +183,14 @@ function Terms({ card, bot, live, onAllowed, onDecline }: TermsProps) {
         all={cards}
         of={used}
         lacking={cards?.length ? "刚才那张不在了，重新选" : "保险库里还没有卡"}
-        disabled={!live || member}
+        disabled={off}
       />
       <Means
         label="寄到"
         all={vault && [known, ...of("contact")!]}
         of={goal}
         lacking="刚才那个不在了，重新选"
-        disabled={!live || member}
+        disabled={off}
       />
       {cards?.length === 0 && <Note tone="quiet">先在 设置 › 保险库 加一张卡。</Note>}
       {problem && <Note tone="error">{problem}</Note>}

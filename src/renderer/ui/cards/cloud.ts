@@ -54,7 +54,8 @@ export type Purchase = Pick<Grant, "id" | "cardLabel">;
 
 /**
  * Lets a routine buy once; fails with the reason when it may not. Where nobody knows what an earlier press has done,
- * what holds now and didn't `before` is the answer to that. The same card may be pressed in several windows.
+ * what holds now and didn't `before` is the answer to that. The same card may be pressed in several windows, and on
+ * several devices: what was allowed there ends, for the thing is to be bought once.
  */
 export const allowPurchase = (
   cloud: Cloud,
@@ -68,6 +69,7 @@ export const allowPurchase = (
     const made = async () => (await purchasesOf(cloud, card)).find(({ id }) => !before.includes(id));
     const earlier = await made();
     if (earlier) return earlier;
+    await refusePurchase(cloud, card);
     const terms = { routine, item, url, price, maxTotal, currency, until };
     const body = { ...terms, bot: means.bot, card: means.card, ...filled({ contact: means.contact }) };
     const make = async (door: OnceOnly): Promise<Purchase> => {
@@ -81,11 +83,10 @@ export const allowPurchase = (
     return makeOnce({ host: cloud }, make, made);
   });
 
-/** Takes back what was allowed for the card since. */
-export async function refusePurchase(cloud: Cloud, card: BuyCard, before: readonly string[]): Promise<void> {
+/** Takes back whatever lets a routine buy the thing, on whichever device it was allowed. */
+export async function refusePurchase(cloud: Cloud, card: BuyCard): Promise<void> {
   for (const { id } of await purchasesOf(cloud, card))
-    if (!before.includes(id))
-      await cloud.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" });
+    await cloud.session(`/session/vault/grants/${encodeURIComponent(id)}`, { method: "DELETE" });
 }
 
 /** Keeps a token for the Bots' connector of that name; fails with the reason when it was not kept. */
