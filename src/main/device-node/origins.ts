@@ -4,10 +4,8 @@ import { record, records, string } from "../../shared/read.ts";
 
 const begun = /^agent:[^:]+:(dashboard|subagent|cron|hook):/;
 /** What runs is among the sessions that changed last. */
-const limit = 200;
+const limit = 500;
 const patience = 5000;
-/** A task may begin another one. */
-const mostSteps = 10;
 
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
@@ -39,12 +37,15 @@ export class Origins {
 
   async #find(key: string): Promise<string> {
     const sessions = records(record(await this.#call("sessions.list", { limit })).sessions);
-    const parentOf = (key: string) => string(sessions.find((one) => one.key === key)?.parentSessionKey);
+    const parents = new Map(sessions.map((one) => [one.key, string(one.parentSessionKey)]));
     let origin = key;
-    for (let step = 0; step < mostSteps && isOwnTalk(origin) && parentOf(origin); step += 1)
-      origin = parentOf(origin);
+    // A task may begin another one.
+    for (let up = parents.get(key); up && isOwnTalk(origin); up = parents.get(origin)) {
+      parents.delete(origin);
+      origin = this.#known.get(up) ?? up;
+    }
     const found = isOwnTalk(origin) ? key : origin;
-    if (sessions.some((one) => one.key === key)) this.#known.set(key, found);
+    this.#known.set(key, found);
     return found;
   }
 }

@@ -14,6 +14,9 @@ const pages = new Set(["template", "settings", "apps", "bot"]);
 /** A link that the main window's page follows; every other one joins a gateway. */
 const isPageLink = (link: string) => URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
 
+/** What any gateway's Bots may do at first, unasked: whoever accepts has to know. */
+const lets = "，那里的 Bot 就能看你的日历、提醒事项和会议记录，不再问你";
+
 /** What such a link names, only the main window has. */
 export function followInMain(window: Window, main: Pick<MainWindow, "reveal">): void {
   window.on("away", (url) => {
@@ -87,7 +90,7 @@ export class DeepLinks {
     return this.#join(link, otherwise, (grantAlone) =>
       grantAlone
         ? null // any web page can make a link that opens a stranger's account here
-        : "一个链接带来了它的连接码。接受后，这台电脑会改连到那里。如果你刚才没有点过「连接」，请不要接受。",
+        : `一个链接带来了它的连接码。接受后，这台电脑会改连到那里${lets}。如果你刚才没有点过「连接」，请不要接受。`,
     );
   }
 
@@ -97,7 +100,7 @@ export class DeepLinks {
       code,
       async () => {},
       (grantAlone) =>
-        `接受后，这台电脑会${grantAlone ? "登录发出这个连接码的账号" : "改连到那里"}。如果它不是你自己刚拿到的，请不要接受。`,
+        `接受后，这台电脑会${grantAlone ? "登录发出这个连接码的账号" : "改连到那里"}${lets}。如果它不是你自己刚拿到的，请不要接受。`,
     );
   }
 
