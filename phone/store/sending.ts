@@ -24,6 +24,7 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
     // Two Bots may have the same name.
     const others = mentions.filter(({ id, name }) => id !== bot && named.includes(name));
     const { gateway } = core.work;
+    const after = core.snapshot().lines[bot]?.at(-1)?.id;
     let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);
     const back = async () => {
@@ -31,7 +32,7 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
       if (!answers || !(await core.load(bot))) return;
       const { nonce, at = 0 } = departure.line;
       const others = (core.snapshot().lines[bot] ?? []).filter((line) => !isCopy(line, nonce));
-      const outdated = whyOutdated(others, answers, new Set(), at);
+      const outdated = whyOutdated(others, { answers, after }, new Set(), at);
       if (outdated) throw new Error(outdated);
     };
     try {

@@ -35,19 +35,27 @@ const decidesOn = ({ item }: BuyCard, text: string): boolean =>
   /^(?:允许|先不)/.test(text) && text.includes(`「${item}」`);
 
 /**
- * Why an answer that waited for the link is not to go out: since that question the person has said something on another
+ * Why an answer that waited for the link is not to go out: since it was written the person has said something on another
  * device, where none of these messages was sent, and the Bot goes by that; or they have begun the conversation afresh.
+ * What stood between the question and the answer, up to the line `after`, they had seen: old cards can be answered, too.
  */
 export function whyOutdated(
   lines: readonly ChatLine[],
-  question: string,
+  { answers, after }: { answers: string; after?: string },
   own: ReadonlySet<string>,
   answeredAt: number,
 ): string | undefined {
-  const sent = lines.filter((line) => line.role !== "user" || !line.send);
-  const asked = sent.findLastIndex((line) => line.id === question);
-  if (asked < 0) return sent.every(({ at = 0 }) => at > answeredAt) ? "这个问题已经不在对话里了" : undefined;
-  const elsewhere = sent.slice(asked + 1).some((line) => line.role === "user" && !own.has(line.nonce ?? ""));
+  const isSaid = (line: ChatLine) => line.role !== "user" || !line.send;
+  const asked = lines.findLastIndex((line) => line.id === answers && isSaid(line));
+  if (asked < 0)
+    return lines.filter(isSaid).every(({ at = 0 }) => at > answeredAt)
+      ? "这个问题已经不在对话里了"
+      : undefined;
+  // A message of their own that waits as well stands behind whatever comes before it.
+  const seen = own.has(after ?? "") ? -1 : lines.findLastIndex(({ id }) => id === after);
+  const elsewhere = lines
+    .slice(Math.max(asked, seen) + 1)
+    .some((line) => line.role === "user" && isSaid(line) && !own.has(line.nonce ?? ""));
   return elsewhere ? "这个问题已经在别处答过了" : undefined;
 }
 

@@ -228,7 +228,7 @@ export function createSending(
 
   async function tryOnce(
     id: string,
-    { nonce, line, answers }: OutboxItem,
+    { nonce, line, answers, after }: OutboxItem,
     signal: AbortSignal,
   ): Promise<void> {
     const { state, offlineAt } = line.send ?? {};
@@ -244,7 +244,7 @@ export function createSending(
         await store.pull(id);
         signal.throwIfAborted();
         const { lines } = store.snapshot();
-        const outdated = whyOutdated(lines[id] ?? [], answers, handed, written.offlineAt);
+        const outdated = whyOutdated(lines[id] ?? [], { answers, after }, handed, written.offlineAt);
         // It may have been on its way as the link broke, and have arrived first.
         if (!find(id, nonce)?.accepted && outdated) {
           endTurn();

@@ -383,14 +383,14 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   async function tryOnce(key: string, nonce: string): Promise<void> {
     const item = find(key, nonce);
     if (!item || item.accepted) return;
-    const { answers, message, line } = item;
+    const { answers, after, message, line } = item;
     const { since = clock.now(), offlineAt } = line.send ?? {};
     const waits = () => outbox.of(key).some((one) => one.nonce === nonce && !one.accepted);
     const back = async () => {
       if (answers === undefined) return;
       await letOthersFirst(store);
       await store.loadThread(key);
-      const outdated = whyOutdated(linesOf(key), answers, handed, since);
+      const outdated = whyOutdated(linesOf(key), { answers, after }, handed, since);
       if (outdated) throw new Error(outdated);
     };
     let stay = () => {};
