@@ -259,6 +259,19 @@ test("what is typed stays together as the window becomes narrow, and goes on in 
   await entry(page, "夏夏").waitFor();
 });
 
+test("the list of a narrow window tells that the link is away, and takes letters for nothing", async () => {
+  const page = await joined().page();
+  const errors: Error[] = [];
+  page.on("pageerror", (error) => errors.push(error));
+  await page.setViewportSize({ width: 480, height: 700 });
+  await entry(page, "小满").waitFor();
+  await page.keyboard.type("早");
+  gateway.switches.unreachable({ endpoint: 0 });
+  gateway.switches.cut();
+  await page.getByRole("navigation", { name: "对话" }).getByText("正在连接…").waitFor();
+  expect(errors).toEqual([]);
+});
+
 test("who travels finds the times and the time zone of the place where they are", async () => {
   const page = await joined().page();
   const browser = await page.context().newCDPSession(page);

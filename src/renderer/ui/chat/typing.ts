@@ -44,6 +44,8 @@ export function useTyping(view: View | undefined) {
       const field = fieldIn(screen.current);
       if (!field) return;
       field.focus({ preventScroll: true });
+      // A narrow window may show the list alone, and hides the draft.
+      if (document.activeElement !== field) return;
       // Nobody remembers that they had chosen something there: it must not be written over.
       getSelection()?.collapseToEnd();
     };

@@ -4,6 +4,7 @@ import type { OnPanel } from "../../app/panel.ts";
 import { useStore } from "../../app/store/store.ts";
 import { lies } from "../kit/layers.ts";
 import { useNarrow } from "../kit/narrow.ts";
+import { Banner } from "../message/Banner.tsx";
 import { useActs } from "./acts.ts";
 import { beginningOf, withSlots } from "./arrange.ts";
 import { useArrangement } from "./arrangement.ts";
@@ -84,6 +85,8 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
       ) : (
         <TopBar {...bars} />
       )}
+      {/* The chat, which tells it otherwise, is out of sight. */}
+      {narrow && <Banner />}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the buttons within */}
       <div className={styles.list} ref={list} onKeyDown={listKeys(store, arrangement)}>
         {rail ? (
