@@ -272,6 +272,27 @@ test("the list of a narrow window tells that the link is away, and takes letters
   expect(errors).toEqual([]);
 });
 
+test("a yes that doesn't reach the gateway is told where the person looks, under the cards", async () => {
+  const page = await joined().page();
+  await page.getByText("不客气，会前一天我再提醒你。").last().waitFor();
+  for (const command of ["make", "make test"]) {
+    const request = { command, sessionKey: "agent:main:main" };
+    void gateway.devices.hold({ kind: "exec", request });
+  }
+  const allow = page.getByRole("button", { name: "允许一次", exact: true });
+  await until(async () => expect(await allow.count()).toBe(2));
+  gateway.switches.unreachable({ endpoint: 0 });
+  gateway.switches.cut();
+  await page.getByText("正在连接…").waitFor();
+  const told = page.getByText("你的回答没有送到：还没连上云电脑");
+  await until(async () => {
+    await allow.last().click({ timeout: 500 });
+    expect(await told.count()).toBe(1);
+  });
+  const bottom = (one: Element) => one.getBoundingClientRect().bottom;
+  expect(await told.evaluate(bottom)).toBeLessThan(await page.getByRole("log").evaluate(bottom));
+});
+
 test("who travels finds the times and the time zone of the place where they are", async () => {
   const page = await joined().page();
   const browser = await page.context().newCDPSession(page);

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useCallback, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { isOwner } from "../../../shared/link.ts";
 import type { Approval } from "../../../shared/records.ts";
@@ -15,6 +15,7 @@ import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
+import { intoView } from "../kit/into-view.ts";
 import { tellDone } from "./actions.ts";
 import { askedBefore } from "./again.ts";
 import { FailureNote } from "./FailureNote.tsx";
@@ -75,6 +76,13 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
     for (const { id } of approvals) shown.add(id);
     if (!answering) view.list?.follow();
   }, [approvals, cards, view]);
+  /** Whoever has just pressed on a card looks there for what became of it. */
+  const besideCards = useCallback(
+    (told: HTMLElement | null) => {
+      if (inSight(cards)) intoView(told);
+    },
+    [cards],
+  );
   return (
     <>
       <div ref={place} />
@@ -99,7 +107,7 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
       {view.room && <Members />}
       <Failure />
       {fault && (
-        <p className={styles.fault} role="status">
+        <p key={fault} ref={besideCards} className={styles.fault} role="status">
           {fault}
         </p>
       )}
