@@ -13,10 +13,13 @@ export const Chosen = memo(function Chosen({ table, range }: { table: Table; ran
   const corners = useMemo(() => range && cornersOf(range), [range]);
   const single = corners?.top === corners?.bottom && corners?.left === corners?.right;
   const sum = useSum(table, single ? undefined : corners);
+  const empty = table.count === 0 && table.expected === undefined;
   if (!corners)
     return (
       <span className={styles.said}>
-        {systemKeys("点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。")}
+        {empty
+          ? "这张表是空的。"
+          : systemKeys("点格子选中，方向键移动，按住 Shift 扩大选区，⌘A 全选，⌘C 复制。")}
       </span>
     );
   const { top, left } = corners;
