@@ -180,6 +180,15 @@ test("a chat's menu opens under a finger that rests, and under a mouse", async (
   await page.getByRole("main").getByText("搬家报价.xlsx").nth(1).waitFor();
 });
 
+test("the search leads to the message that was found", async () => {
+  await joined();
+  await page.getByRole("button", { name: "搜索" }).tap();
+  await page.getByRole("combobox", { name: "搜索" }).fill("明天东京天气");
+  await page.getByRole("option", { name: /明天东京天气/ }).tap();
+  const line = page.getByRole("log").getByText("明天东京天气怎么样");
+  await expect.poll(async () => (await line.boundingBox())?.y).toBeGreaterThan(0);
+});
+
 test("what a Bot writes joins no gateway, and is there after the next start", async () => {
   await joined();
   await inList(/小满/).tap();

@@ -120,7 +120,11 @@ export function App() {
         <div className={styles.chat}>
           <Guard title="这个对话没能显示出来" of={open?.id} onAgain={() => setInList(true)}>
             {(drawn || !covered) && (
-              <Chat onPanel={toggleProfile} onBack={narrow ? () => setInList(true) : undefined} />
+              <Chat
+                sought={nav.sought?.chat === open?.id ? nav.sought : undefined}
+                onPanel={toggleProfile}
+                onBack={narrow ? () => setInList(true) : undefined}
+              />
             )}
           </Guard>
         </div>

@@ -1,5 +1,5 @@
 import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
-import type { OnPanel, Panel } from "./panel.ts";
+import type { OnChat, OnPanel, Panel } from "./panel.ts";
 
 const Inspector = opened(async () => (await import("../bots/Inspector.tsx")).Inspector);
 const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
@@ -11,7 +11,7 @@ const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
 interface PanelsProps {
   panel?: Panel;
   onPanel: OnPanel;
-  onChat(id: string): void;
+  onChat: OnChat;
   /** Goes on in the open chat. */
   onTalk(): void;
   onClose(): void;

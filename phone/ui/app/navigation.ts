@@ -3,7 +3,7 @@ import { type Route, setRouter } from "../../../src/renderer/app/route.ts";
 import { watchFirstRun } from "../../../src/renderer/ui/entry/first-run.ts";
 import { dropQuestions, leave } from "../../../src/renderer/ui/kit/layers.ts";
 import { useOps } from "../../store/store.ts";
-import type { Panel } from "./panel.ts";
+import type { Panel, Sought } from "./panel.ts";
 
 interface Setting {
   /** The page has no gateway. */
@@ -19,6 +19,7 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
   const store = useOps();
   const [panel, setPanel] = useState<Panel>();
   const [inList, setInList] = useState(true);
+  const [sought, seek] = useState<Sought & { chat?: string }>();
 
   // What was open belonged to the gateway that was left.
   if (unpaired && panel) setPanel(undefined);
@@ -27,8 +28,9 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
   useEffect(() => store.cover(covered), [store, covered]);
 
   const showChat = useCallback(
-    (id?: string) => {
+    (id?: string, sought?: Sought) => {
       if (id !== undefined) store.select(id);
+      seek(sought && { ...sought, chat: id });
       setInList(false);
     },
     [store],
@@ -79,5 +81,5 @@ export function useNavigation({ unpaired, chat, narrow }: Setting) {
     );
   }, [store, showChat, turn]);
 
-  return { panel, setPanel, turn, close, inList, setInList, covered, showChat, talk };
+  return { panel, setPanel, turn, close, inList, setInList, covered, showChat, sought, talk };
 }

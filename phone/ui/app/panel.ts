@@ -13,3 +13,11 @@ export type Panel =
 
 /** Opens a panel in place of the one that is open; without one closes it. */
 export type OnPanel = (panel?: Panel) => void;
+
+/** What the person looks for in a chat, and the line in which it was found. */
+export interface Sought {
+  words: string;
+  line?: string;
+}
+
+export type OnChat = (id: string, sought?: Sought) => void;

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { type ChatLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
@@ -7,7 +7,7 @@ import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
 import { VirtualRows } from "../../../src/renderer/ui/message/list/VirtualRows.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
 import { useStore } from "../../store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
+import type { OnPanel, Sought } from "../app/panel.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { DeleteEntry, RenameEntry } from "../kit/entry.tsx";
 import { MessageMenu } from "../kit/MessageMenu.tsx";
@@ -26,6 +26,8 @@ import { Starters } from "./Starters.tsx";
 import { ChatActs, Found, Resting } from "./view.ts";
 
 export interface ChatProps {
+  /** What led the person here from the search. */
+  sought?: Sought;
   onPanel: OnPanel;
   /** Back to the list, where that is out of sight. */
   onBack?(): void;
@@ -34,12 +36,12 @@ export interface ChatProps {
 const noLines: readonly ChatLine[] = [];
 
 /** The open chat. */
-export function Chat({ onPanel, onBack }: ChatProps) {
+export function Chat({ onPanel, onBack, sought }: ChatProps) {
   const [{ bot, listed }] = useStore(({ bots, selection, listed }) => ({
     bot: bots.find(({ id }) => id === selection),
     listed,
   }));
-  if (bot) return <Open key={bot.id} chat={bot.id} onPanel={onPanel} onBack={onBack} />;
+  if (bot) return <Open key={bot.id} chat={bot.id} sought={sought} onPanel={onPanel} onBack={onBack} />;
   return (
     <main className={styles.chat}>
       <Banner />
@@ -51,7 +53,7 @@ export function Chat({ onPanel, onBack }: ChatProps) {
 type Over =
   { kind: "rename" | "delete" } | { kind: "more"; at: Point } | { kind: "line"; at: Point; line: ChatLine };
 
-function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
+function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
   const [now, store] = useStore((state, { hasBegun }) => {
     const bot = state.bots.find(({ id }) => id === chat)!;
     return {
@@ -64,7 +66,10 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
     };
   });
   const { bot, lines, busy } = now;
-  const [finding, setFinding] = useState(false);
+  const [finding, find] = useState<Sought>();
+  useEffect(() => {
+    if (sought) find(sought);
+  }, [sought]);
   const [hit, setHit] = useState<string>();
   const [over, setOver] = useState<Over>();
 
@@ -97,7 +102,7 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
   const menu = useChatMenu(bot, {
     profile,
     rename: () => setOver({ kind: "rename" }),
-    find: () => setFinding(true),
+    find: () => find({ words: "" }),
     remove: () => setOver({ kind: "delete" }),
   });
   const openMore = (at: Point) => setOver({ kind: "more", at });
@@ -108,11 +113,13 @@ function Open({ chat, onPanel, onBack }: ChatProps & { chat: string }) {
       <ChatHead bot={bot} busy={busy} onBack={onBack} onProfile={() => profile()} onMore={openMore} />
       {finding && (
         <Find
+          key={`${finding.line} ${finding.words}`}
+          first={finding}
           lines={lines}
           onHit={show}
           onEarlier={() => store.loadEarlier(chat)}
           onClose={() => {
-            setFinding(false);
+            find(undefined);
             setHit(undefined);
           }}
         />

@@ -4,9 +4,11 @@ import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { matchesIn } from "../../../src/renderer/ui/message/matches.ts";
+import type { Sought } from "../app/panel.ts";
 import styles from "./Chat.module.css";
 
 interface FindProps {
+  first: Sought;
   lines: readonly ChatLine[];
   /** Shows the line that was found, where it holds these words. */
   onHit(line?: string, words?: string): void;
@@ -19,9 +21,9 @@ interface FindProps {
 const restMs = 400;
 
 /** Looks for words in the chat, the newest first; what is not held yet is read as long as nothing is found. */
-export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
-  const [query, setQuery] = useState("");
-  const [chosen, choose] = useState<string>();
+export function Find({ first, lines, onHit, onEarlier, onClose }: FindProps) {
+  const [query, setQuery] = useState(first.words);
+  const [chosen, choose] = useState(first.line);
   /** The words that the whole chat does not hold. */
   const [missing, setMissing] = useState("");
   const hits = useMemo(() => matchesIn(lines, undefined, query), [lines, query]);
@@ -58,7 +60,8 @@ export function Find({ lines, onHit, onEarlier, onClose }: FindProps) {
   return (
     <search className={styles.find}>
       <Field
-        autoFocus
+        // Whoever comes to read needs no keyboard.
+        autoFocus={!first.words}
         placeholder="在聊天中查找"
         aria-label="在聊天中查找"
         value={query}

@@ -3,7 +3,7 @@ import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { composing } from "../../../src/renderer/ui/kit/keyboard.ts";
 import { isOwner } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
+import type { OnChat, OnPanel } from "../app/panel.ts";
 import { Face } from "../kit/Face.tsx";
 import { PhoneSheet } from "../kit/PhoneSheet.tsx";
 import { type Entry, entriesOf } from "./entries.ts";
@@ -11,7 +11,7 @@ import styles from "./Palette.module.css";
 
 interface PaletteProps {
   onPanel: OnPanel;
-  onChat(id: string): void;
+  onChat: OnChat;
   onClose(): void;
 }
 

@@ -3,7 +3,7 @@ import type { BotLine, ChatLine, UserLine } from "../../../src/renderer/app/mode
 import { plain } from "../../../src/renderer/app/model/text.ts";
 import type { State } from "../../store/state.ts";
 import type { Store } from "../../store/store.ts";
-import type { OnPanel } from "../app/panel.ts";
+import type { OnChat, OnPanel } from "../app/panel.ts";
 import { isForComputers } from "../settings/sections.ts";
 
 /** Something that the person can go to or do. */
@@ -42,11 +42,7 @@ function wordsOf(line: UserLine | BotLine): string {
 }
 
 /** What was said in the chats that holds the words, the newest first. */
-function said(
-  { bots, lines }: Pick<State, "bots" | "lines">,
-  query: string,
-  open: (chat: string) => void,
-): Entry[] {
+function said({ bots, lines }: Pick<State, "bots" | "lines">, query: string, open: OnChat): Entry[] {
   const found: Entry[] = [];
   if (query.length < 2) return found;
   for (const bot of bots) {
@@ -62,7 +58,7 @@ function said(
         label: `${start > 0 ? "…" : ""}${text.slice(start, at + query.length + around.after)}`,
         hint: bot.name,
         bot,
-        run: () => open(bot.id),
+        run: () => open(bot.id, { words: query, line: line.id }),
       });
       if (found.length === mostHits) return found;
     }
@@ -78,7 +74,7 @@ interface Shown extends Pick<State, "bots" | "lines" | "selection" | "defaultId"
 interface Ways {
   store: Store;
   onPanel: OnPanel;
-  onChat(id: string): void;
+  onChat: OnChat;
 }
 
 /** All that holds the words, group by group. */
