@@ -8,7 +8,6 @@ import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { isJoined, isOwner } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
 import type { ChatProps } from "../chat/Chat.tsx";
-import { Connect } from "../connect/Connect.tsx";
 import { Sidebar } from "../sidebar/Sidebar.tsx";
 import styles from "./App.module.css";
 import { usePainted } from "./after-paint.ts";
@@ -22,6 +21,7 @@ import { useToolbar } from "./use-toolbar.ts";
 import { useRail } from "./viewport.ts";
 import { Watching } from "./Watching.tsx";
 
+const Connect = opened(async () => (await import("../connect/Connect.tsx")).Connect);
 const Onboarding = opened(async () => (await import("../guide/Onboarding.tsx")).Onboarding);
 
 const chat: Code<ChatProps> = { load: async () => (await import("../chat/Chat.tsx")).Chat };

@@ -1,11 +1,11 @@
 import type { OnPanel, Panel } from "../../app/panel.ts";
 import { opened } from "../kit/opened.tsx";
-import { Palette } from "../palette/Palette.tsx";
 
 const Apps = opened(async () => (await import("../apps/Apps.tsx")).Apps);
 const MemoryImport = opened(async () => (await import("../guide/MemoryImport.tsx")).MemoryImport);
 const NewBot = opened(async () => (await import("../bots/NewBot.tsx")).NewBot);
 const NewRoom = opened(async () => (await import("../bots/NewRoom.tsx")).NewRoom);
+const Palette = opened(async () => (await import("../palette/Palette.tsx")).Palette, "over", true);
 const PhoneLink = opened(async () => (await import("../settings/PhoneLink.tsx")).PhoneLink);
 const Settings = opened(async () => (await import("../settings/Settings.tsx")).Settings);
 const Shortcuts = opened(async () => (await import("../palette/Shortcuts.tsx")).Shortcuts);
