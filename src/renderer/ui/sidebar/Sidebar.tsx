@@ -102,6 +102,12 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           />
         )}
         {!listed && bots.length === 0 && <EntriesSkeleton rail={rail} />}
+        {!rail &&
+          bots.length > 0 &&
+          order.length === 0 &&
+          !arrangement.sections.some(({ group }) => group) && (
+            <p className={styles.empty}>都从侧边栏隐藏了。搜索名字打开哪个，哪个就会回来。</p>
+          )}
         {problem && (
           <p className={styles.problem} role="alert">
             {problem}
