@@ -2,6 +2,7 @@ import type { GatewayClient } from "../../src/gateway/client.ts";
 import { liveText } from "../../src/gateway/live.ts";
 import { seeingThrough } from "../../src/gateway/through.ts";
 import { type Clock, wait } from "../../src/shared/clock.ts";
+import { removedReason } from "../../src/shared/link.ts";
 import { guarded, httpOrigin, toSocket } from "../../src/shared/origins.ts";
 import { record } from "../../src/shared/read.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
@@ -30,8 +31,6 @@ const requestMs = 90_000;
 const badCode = "连接码不对，请回到连接页重新点一次";
 /** A phone's page may open no plain connection. */
 const unguarded = "这个网关的地址只在家里的网络里用，没有加密，手机连不上。换一个 wss:// 地址的连接码";
-/** Why the link is offline when the gateway knows this phone no more. */
-export const removed = "这台设备被移出了，需要重新连接";
 
 /** The phone's one connection: joined with a code, taken up again from what is kept, and left. */
 export function createLink(tools: LinkTools) {
@@ -101,7 +100,7 @@ export function createLink(tools: LinkTools) {
         linked = false;
         if (current() && state.phase === "ready") write({ phase: "connecting" });
       },
-      onUnknown: () => current() && greeted && write({ phase: "offline", reason: removed }),
+      onUnknown: () => current() && greeted && write({ phase: "offline", reason: removedReason }),
       onEvent({ event, payload }) {
         const told = current() && merged({ event, payload });
         if (told) tools.onEvent(told);
@@ -126,7 +125,7 @@ export function createLink(tools: LinkTools) {
     write({ phase: "connecting" });
     void wake(run);
     const outcome = await open(run, gateway);
-    if (outcome === "pairing") write({ phase: "offline", reason: removed });
+    if (outcome === "pairing") write({ phase: "offline", reason: removedReason });
     else if (outcome instanceof Error && state.phase !== "ready")
       write({ phase: "offline", reason: messageOf(outcome) });
   }

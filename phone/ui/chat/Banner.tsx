@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { usePage } from "../../../src/renderer/ui/kit/page.ts";
 import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";
-import { removed } from "../../host/pairing.ts";
+import { removedReason } from "../../../src/shared/link.ts";
 import { useStore } from "../../store/store.ts";
 import styles from "./Chat.module.css";
 
@@ -22,7 +22,8 @@ export function Banner(): ReactNode {
     await host.reconnect().catch(() => {});
     // No other attempt would do better: there the person can leave this gateway, and then join it anew.
     const { link } = snapshot();
-    if (link.phase === "offline" && link.reason === removed) follow("halvexbot://settings?id=connection");
+    if (link.phase === "offline" && link.reason === removedReason)
+      follow("halvexbot://settings?id=connection");
   };
   return (
     <p className={styles.banner} role="status" data-warning>

@@ -4,6 +4,7 @@ import { liveText } from "../../gateway/live.ts";
 import { operatorScopes, PROTOCOL_VERSION, refusal } from "../../gateway/protocol.ts";
 import { seeingThrough, seenThrough } from "../../gateway/through.ts";
 import { cloudService } from "../../shared/defaults.ts";
+import { removedReason } from "../../shared/link.ts";
 import { astray, guarded, httpOrigin, onOrigin } from "../../shared/origins.ts";
 import { record } from "../../shared/read.ts";
 import type { GatewayEvent, LinkState, Place, SessionInit } from "../../shared/records.ts";
@@ -191,7 +192,7 @@ export class Link {
         refused: ({ detailCode, reason }) => {
           const removed = detailCode === refusal.pairingRequired;
           if (removed && this.#tools.vault.read().moved) return void this.#introduce(session);
-          this.#giveUp(removed ? "这台设备被移出了，需要重新连接" : unbrand(reason) || refusedText);
+          this.#giveUp(removed ? removedReason : unbrand(reason) || refusedText);
         },
         unreachable: (error) => this.#rest(signedOut(error) ? "这台设备需要重新登录" : "连不上云端"),
         unready: (error) => this.#rest(plain(error)),

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
+import { removedReason } from "../../../shared/link.ts";
 import type { LinkState } from "../../../shared/records.ts";
 import { hear } from "../../app/surroundings/hear.ts";
 import { Button } from "../kit/Button.tsx";
@@ -11,8 +12,13 @@ export function Banner() {
   const page = usePage();
   const link = useSource(page.link);
   const step = useStep(link.phase !== "ready" && link.phase !== "resting");
+  const reconnect = () => {
+    page.host.reconnect().catch(() => {});
+    // Should this not help, the person can leave the gateway there, and then join it anew.
+    if (link.reason === removedReason) page.follow("halvexbot://settings?id=connection");
+  };
   const again = (label: string) => (
-    <Button size={28} onClick={() => page.host.reconnect().catch(() => {})}>
+    <Button size={28} onClick={reconnect}>
       {label}
     </Button>
   );
