@@ -9,18 +9,20 @@ import { guestVisits } from "./guest-visits.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
-let server: GatewayServer;
+const servers: GatewayServer[] = [];
 afterAll(async () => {
   await stopShells();
-  await server?.stop();
+  await Promise.all(servers.map((server) => server.stop()));
 });
 
-test("a guest is offered nothing that only the owner may do", async () => {
+/** The application of a guest, and the ways to what they visit there. */
+async function guest() {
   const refused: string[] = [];
-  server = await startServer({
+  const server = await startServer({
     answer: () => (reply) => reply.end(50, () => reply.write(said("好"))),
     refusedGuest: (what) => refused.push(what),
   });
+  servers.push(server);
   const data = mkdtempSync(join(tmpdir(), "halvex-"));
   standIns(join(data, "tools"));
   for (const file of ["stamp", "node/bin/node", "app/boot.mjs"]) {
@@ -45,7 +47,6 @@ test("a guest is offered nothing that only the owner may do", async () => {
     expect(await entry("知夏").isVisible()).toBe(true);
   });
 
-  const { visit, check } = guestVisits(page, refused);
   const anew = async () => {
     await page.reload();
     await entry("知夏").waitFor();
@@ -59,7 +60,11 @@ test("a guest is offered nothing that only the owner may do", async () => {
     await chat(name);
     await page.getByTitle("查看详情").click();
   };
+  return { page, entry, anew, chat, details, ...guestVisits(page, refused) };
+}
 
+test.concurrent("a guest is offered nothing that only the owner may do: apps, settings and the list", async () => {
+  const { page, entry, anew, visit, check } = await guest();
   await visit("[role=dialog][aria-label=连接应用]", async () => {
     await anew();
     await page.getByRole("button", { name: "连接应用" }).click();
@@ -68,10 +73,6 @@ test("a guest is offered nothing that only the owner may do", async () => {
     await anew();
     await page.keyboard.press("Meta+,");
   });
-  await visit("aside[aria-label^=知夏]", () => details("知夏"));
-  await visit("aside[aria-label^=周会小组]", () => details("周会小组"));
-  await visit("main", () => chat("卡片一览"));
-  await visit("main", () => chat("周会小组"));
   await visit("nav[aria-label=对话]", anew);
   await visit("[role=menu]", async () => {
     await anew();
@@ -83,4 +84,14 @@ test("a guest is offered nothing that only the owner may do", async () => {
   });
 
   check("POST /session/host", "halvex.tools.set");
+});
+
+test.concurrent("a guest is offered nothing that only the owner may do: chats and their details", async () => {
+  const { chat, details, visit, check } = await guest();
+  await visit("aside[aria-label^=知夏]", () => details("知夏"));
+  await visit("aside[aria-label^=周会小组]", () => details("周会小组"));
+  await visit("main", () => chat("卡片一览"));
+  await visit("main", () => chat("周会小组"));
+
+  check();
 });
