@@ -115,11 +115,14 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     await chats.getByText(names[bot]!, { exact: true }).first().click();
     await draftOf(bot, within).waitFor();
   };
-  const elsewhere = (method: string, params: object) =>
-    page.evaluate(
+  const elsewhere = async (method: string, params: object) => {
+    // The link may just have been cut.
+    await until(async () => expect((await page.evaluate(() => halvex.state())).phase).toBe("ready"));
+    return page.evaluate(
       ([method, params]) => (halvex.call as (...call: unknown[]) => Promise<unknown>)(method, params),
       [method, params] as const,
     );
+  };
 
   const sent: Record<string, string[]> = { main: [], analyst: [] };
   const draft = (bot: string): Place => ({
