@@ -1,13 +1,15 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { Clock } from "../../../shared/clock.ts";
-import { cut } from "../../../shared/read.ts";
-import { newGid, parseRoomKey, type Room, roomId, roomKey, roomLabel } from "../model/rooms.ts";
+import { cut, type Raw } from "../../../shared/read.ts";
+import { newGid, parseRoomKey, type Room, roomId, roomKey, roomLabel, roomsFrom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { allRoomSeats } from "./sessions.ts";
 
 const longestName = 40;
 const fewest = 2;
 const nameless = "群聊";
+/** So often a device looks whether another one is changing the same room. */
+const mostRounds = 5;
 
 const nameOf = (name: string): string => cut(name.trim(), longestName);
 
@@ -56,38 +58,65 @@ export function createMembership(store: Surroundings): Seating {
   const unseat = ({ gid }: Room, member: string, deleteTranscript: boolean) =>
     host.call("sessions.delete", { key: roomKey(member, gid), deleteTranscript });
 
-  const relabel = (room: Room, members: readonly string[]) =>
-    Promise.all(
-      members.map((member) => {
-        const relabelled = { key: roomKey(member, room.gid), label: roomLabel(room) };
-        return host.call("sessions.patch", relabelled);
-      }),
-    );
+  /** Who sits there now, and what their seats say of the room: other devices may have changed it. */
+  async function look(gid: string) {
+    const all = await allRoomSeats(store);
+    if (!all) throw new Error("没读到群里有谁，再试一次");
+    const seats = all.filter(({ key }) => parseRoomKey(String(key))?.gid === gid);
+    return {
+      seats,
+      seated: seats.map(({ key }) => parseRoomKey(String(key))!.member),
+      told: roomsFrom(seats)[0],
+    };
+  }
+
+  /**
+   * Has every seat say the same of the room. Its members are whoever sits there, so that two devices may change them at
+   * the same moment: whichever writes last looks last, and finds what the other one did.
+   */
+  async function agree(gid: string, change: (room: Room) => Room = (room) => room): Promise<void> {
+    for (let round = 1; ; round++) {
+      const { seats, seated, told } = await look(gid);
+      if (!told) return;
+      const stay = told.members.filter((member) => seated.includes(member));
+      const members = [...new Set([...stay, ...seated])];
+      const label = roomLabel(change({ ...told, members }));
+      const behind = seats.filter((one) => one.label !== label);
+      if (behind.length === 0) return;
+      const relabel = ({ key }: Raw) => host.call("sessions.patch", { key: String(key), label });
+      const failed = (await Promise.allSettled(behind.map(relabel))).find((end) => end.status === "rejected");
+      // A member may have left meanwhile.
+      if (round === mostRounds) {
+        if (failed) throw failed.reason;
+        return;
+      }
+    }
+  }
 
   /** Who has a seat keeps it: to make it anew would empty it. */
-  async function seatRoom({ name, ...rest }: Room): Promise<void> {
-    const room = { ...rest, name: nameOf(name) || nameless };
-    const seats = await allRoomSeats(store);
-    if (!seats) throw new Error("没读到群里有谁，再试一次");
-    const seated = seats.flatMap(({ key }) => {
-      const { member, gid } = parseRoomKey(String(key)) ?? {};
-      return member !== undefined && gid === room.gid ? member : [];
-    });
+  async function reseat(room: Room, joining: readonly string[], leaving: readonly string[]): Promise<void> {
+    const { seated } = await look(room.gid);
     await seat(
       room,
-      room.members.filter((member) => !seated.includes(member)),
+      joining.filter((member) => !seated.includes(member)),
     );
-    for (const member of seated)
-      if (!room.members.includes(member)) await unseat(room, member, false).catch(() => {});
-    await relabel(
+    for (const member of leaving) await unseat(room, member, false);
+  }
+
+  async function seatRoom({ name, ...rest }: Room): Promise<void> {
+    const room = { ...rest, name: nameOf(name) || nameless };
+    const { seated } = await look(room.gid);
+    await reseat(
       room,
-      room.members.filter((member) => seated.includes(member)),
+      room.members,
+      seated.filter((member) => !room.members.includes(member)),
     );
+    await agree(room.gid, () => room);
     await store.refresh();
   }
 
   let last: Promise<void> = Promise.resolve();
-  /** Each change is written into every member's session: two at a time would undo one another. */
+  /** Each change is written into every member's session, and goes by what the one before has left. */
   function inTurn(change: () => Promise<void>): Promise<void> {
     const mine = last.then(change);
     last = mine.catch(() => {});
@@ -117,7 +146,8 @@ export function createMembership(store: Surroundings): Seating {
         const room = store.room(id);
         const next = nameOf(name);
         if (!room || !next || next === room.name) return;
-        await relabel({ ...room, name: next }, room.members);
+        // Another name than the one that the person saw was given elsewhere at the same moment, and stays.
+        await agree(room.gid, (now) => (now.name === room.name ? { ...now, name: next } : now));
         await store.refresh();
       }),
 
@@ -128,15 +158,12 @@ export function createMembership(store: Surroundings): Seating {
         if (!room || members.length === 0) return;
         if (members.length < fewest && members.length < room.members.length)
           throw new Error(`群里至少要有 ${fewest} 个 Bot`);
-        const next = { ...room, members };
-        const stay = members.filter((member) => room.members.includes(member));
-        await seat(
-          next,
-          members.filter((member) => !stay.includes(member)),
+        await reseat(
+          { ...room, members },
+          members.filter((member) => !room.members.includes(member)),
+          room.members.filter((member) => !members.includes(member)),
         );
-        for (const member of room.members)
-          if (!stay.includes(member)) await unseat(room, member, false).catch(() => {});
-        await relabel(next, stay);
+        await agree(room.gid);
         await store.refresh();
         await store.pull(id);
       }),

@@ -6,6 +6,7 @@ import { type BotLine, speakerOf } from "../model/lines.ts";
 import { tellingOf } from "../model/telling.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
+import type { Store } from "./ops.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 const room = "room:gweekly";
@@ -658,6 +659,50 @@ test("rooms are made, named, staffed and taken away on every member's session", 
   delete answers["sessions.delete"];
   await store.removeRoom(id);
   expect(store.room(id)).toBeUndefined();
+});
+
+type Change = (store: Store) => Promise<unknown>;
+const staffed =
+  (change: (now: readonly string[]) => string[]): Change =>
+  (store) =>
+    store.setRoomMembers(room, change);
+const joins = (bot: string) => staffed((now) => [...now, bot]);
+const leaves = (bot: string) => staffed((now) => now.filter((one) => one !== bot));
+const renamed: Change = (store) => store.renameRoom(room, "开店筹备");
+
+test.each<[string, Change, Change, object]>([
+  [
+    "two join",
+    joins("writer"),
+    joins("gallery"),
+    { members: ["analyst", "digest", "gallery", "main", "writer"] },
+  ],
+  ["one joins, one leaves", joins("writer"), leaves("digest"), { members: ["analyst", "main", "writer"] }],
+  ["one joins twice", joins("writer"), joins("writer"), { members: ["analyst", "digest", "main", "writer"] }],
+  [
+    "one leaves a renamed room",
+    renamed,
+    leaves("digest"),
+    { name: "开店筹备", members: ["analyst", "main"] },
+  ],
+])("two devices may change a room at the same moment: %s", async (_, one, other, expected) => {
+  for (const apart of [0, 30, 60, 90, 120, 200]) {
+    const { open, pass, world } = simulate({ latency: 40 });
+    for (const agentId of ["writer", "gallery"])
+      void world.request("agents.create", { name: agentId, avatar: "", agentId });
+    await pass(1000);
+    const stores = [(await open()).store, (await open()).store];
+    await pass(5000);
+    const first = one(stores[0]!);
+    await pass(apart);
+    const both = Promise.all([first, other(stores[1]!)]);
+    await pass(20_000);
+    await both;
+    for (const store of stores) {
+      const { name, members } = store.room(room)!;
+      expect({ name, members: members.toSorted() }).toMatchObject(expected);
+    }
+  }
 });
 
 test("a room is read on to its beginning, and nothing comes amid what is read", async () => {
