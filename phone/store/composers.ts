@@ -1,4 +1,5 @@
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import { farewellTo, unsentWords } from "../../src/renderer/app/chats/farewell.ts";
 import { marksIn, marksOf } from "../../src/renderer/app/chats/gateway-marks.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
@@ -164,9 +165,11 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
 
   /** Another Bot may come to bear its id. What was written to it on this device the person keeps in sight. */
   function bury(bot: string, open = false): void {
-    const words = snapshot().drafts[bot]?.trim();
-    if ((words || open) && !core.work.removed.has(bot)) {
-      const told = `「${gone.get(bot)}」在别处删掉了。${words ? `刚才写的：${words}` : ""}`;
+    const { drafts, files } = snapshot();
+    const names = files[bot]?.map(({ name }) => name) ?? [];
+    const words = unsentWords(drafts[bot]?.trim() ?? "", names);
+    if ((words.length > 0 || open) && !core.work.removed.has(bot)) {
+      const told = farewellTo(gone.get(bot) ?? "", words);
       bid([snapshot().farewell, told].filter(Boolean).join("\n"));
     }
     doubts.delete(bot);

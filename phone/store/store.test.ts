@@ -437,7 +437,8 @@ test.each([
     expect([drafts[chat], files[chat] ?? []]).toEqual(["", []]);
     const next = (await open({ storage })).store;
     expect(next.snapshot().drafts[chat] ?? "").toBe("");
-    expect(next.snapshot().farewell).toBe(`「${name}」在别处删掉了。刚才写的：只给你的话`);
+    const file = kind === "message" ? "" : `\n附件：「${photo.name}」`;
+    expect(next.snapshot().farewell).toBe(`「${name}」在别处删掉了。刚才写的：只给你的话${file}`);
     expect(other.store.snapshot().farewell).toBe("");
   },
 );

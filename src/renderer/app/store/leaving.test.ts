@@ -108,12 +108,13 @@ test.each(["digest", "room:gweekly"])(
     await pass(5000);
     own.store.select(chat);
     own.store.draft(chat, "只写了一半");
+    own.store.attach(chat, () => ({ files: [{ ...file, content: "" }] }));
     await pass(1000);
     void (chat === "digest" ? other.store.remove(chat) : other.store.removeRoom(chat));
     await pass(10_000);
     const { selection = "", faults } = main.store.snapshot();
-    for (const told of [faults[selection], own.store.snapshot().faults[chat]])
-      expect(told).toMatch(/在别处删掉了。刚才写的：只写了一半$/);
+    expect(faults[selection]).toMatch(/在别处删掉了。刚才写的：只写了一半$/);
+    expect(own.store.snapshot().faults[chat]).toMatch(/删掉了。刚才写的：只写了一半\n附件：「单子.txt」$/);
     expect(other.store.snapshot().faults).not.toMatchObject({ [selection]: expect.stringContaining("删掉") });
   },
 );

@@ -3,6 +3,7 @@ import type { Params } from "../../../shared/methods.ts";
 import { type Raw, record, records, text } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { botOf, roomBot } from "../chats/entries.ts";
+import { farewellTo, unsentWords } from "../chats/farewell.ts";
 import { askPrimary } from "../chats/primary.ts";
 import { allRoomSeats } from "../chats/sessions.ts";
 import type { Bot } from "../model/bots.ts";
@@ -168,10 +169,11 @@ export function createListing(
       .chats()
       .filter((chat) => chat === id || idOf(chat) === id)
       .flatMap((chat) => work.outbox.of(chat))
-      .flatMap(({ accepted, line }) => (accepted ? [] : line.text));
-    const { drafts, thread, threadAt } = store.snapshot();
+      .flatMap(({ accepted, line }) => (accepted ? [] : unsentWords(line.text, line.files)));
+    const { drafts, attached, thread, threadAt } = store.snapshot();
+    const files = attached[id]?.files.map(({ name }) => name) ?? [];
     const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
-    return [...waiting, drafts[id] ?? "", answer].filter((text) => text.trim() !== "");
+    return [...waiting, ...unsentWords(drafts[id] ?? "", files), ...unsentWords(answer, [])];
   }
 
   function hearDeleted(id: string): void {
@@ -186,9 +188,9 @@ export function createListing(
     if ((store.quiet && !(open && store.shows)) || !heard || work.removed.has(id)) return [];
     const now = writtenTo(id);
     // Another window may have told of them, and taken them away.
-    const words = now.length > 0 ? now : heard;
+    const words = [...heard.filter((before) => !now.some((text) => text.includes(before))), ...now];
     if (words.length === 0 && !open) return [];
-    return [`「${name}」在别处删掉了。${words.length > 0 ? `刚才写的：${words.join("\n")}` : ""}`];
+    return [farewellTo(name, words)];
   }
 
   /** Another Bot may come to bear the id of one that was deleted. */
