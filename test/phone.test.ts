@@ -180,13 +180,17 @@ test("a chat's menu opens under a finger that rests, and under a mouse", async (
   await page.getByRole("main").getByText("搬家报价.xlsx").nth(1).waitFor();
 });
 
-test("the search leads to the message that was found", async () => {
+test("the search leads to the message that was found, however busy the phone", async () => {
+  // It gets to nothing that has time.
+  await phone.addInitScript(() => Object.assign(globalThis, { requestIdleCallback: () => 0 }));
   await joined();
   await page.getByRole("button", { name: "搜索" }).tap();
   await page.getByRole("combobox", { name: "搜索" }).fill("明天东京天气");
   await page.getByRole("option", { name: /明天东京天气/ }).tap();
   const line = page.getByRole("log").getByText("明天东京天气怎么样");
-  await expect.poll(async () => (await line.boundingBox())?.y).toBeGreaterThan(0);
+  const inView = (element: Element) =>
+    new Promise((tell) => new IntersectionObserver(([at]) => tell(at!.isIntersecting)).observe(element));
+  await expect.poll(() => line.evaluate(inView)).toBe(true);
 });
 
 test("what a Bot writes joins no gateway, and is there after the next start", async () => {

@@ -83,7 +83,8 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
 
   const show = (line?: string, words?: string) => {
     setHit(line);
-    if (line !== undefined) reading.show(line, words);
+    // What is far away can't be drawn within an effect.
+    if (line !== undefined) queueMicrotask(() => reading.show(line, words));
   };
 
   const acts = useMemo(
