@@ -84,6 +84,28 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   expect(await board.handOver(async () => "clicked")).toBe("clicked");
 });
 
+test("of hundreds of questions so many come up as somebody looks through, and the others as these go", () => {
+  const clock = heldClock(0);
+  const shown: string[] = [];
+  const windows = [{ push: (_: string, { id }: Approval) => shown.push(id) }];
+  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const board = new Board(desktop, { window: null } as MainWindow, clock);
+  const group = "agent:digest:telegram:group:-1";
+  const all = Array.from({ length: 600 }, (_, index) => String(index));
+  for (const id of all)
+    board.announce({ ...card(id), sessionKey: group, expiresAt: 1000 * (Number(id) + 1) });
+  const most = shown.length;
+  expect(most).toBeLessThan(100);
+  board.announce(card("own"));
+  expect(shown.splice(most)).toEqual(["own"]);
+  for (const id of all.slice(0, 200)) board.drop(id);
+  expect(shown).toEqual(all.slice(0, 200 + most));
+  // What nobody answers in time makes room, too.
+  clock.pass(220_000);
+  expect(shown.length).toBeGreaterThan(200 + most);
+  expect(shown).toEqual(all.slice(0, shown.length));
+});
+
 test("what others ask steps aside for the person's own work, and comes back after it", async () => {
   const clock = heldClock(0);
   const told: unknown[] = [];

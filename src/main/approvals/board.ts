@@ -13,6 +13,9 @@ const settling = 300;
 /** How long a window may take to answer a card by itself. */
 const answering = 500;
 
+/** More questions nobody looks through, and a window would be long busy with them: the others follow as these go. */
+const mostCards = 50;
+
 /** A person who was called so often for one Bot knows that it waits. */
 const mostNotices = 3;
 
@@ -44,7 +47,9 @@ export class Board {
   #hands = 0;
   /** Until then nobody but the person's own conversations may ask. */
   #restsAt = 0;
-  readonly #later = new Map<string, () => void>();
+  readonly #later = new Map<string, { card: Approval; raise(): void }>();
+  /** Ends the wait for a time at which some of these may come up. */
+  #endWait?: () => void;
   /** Takes mouse and keyboard back from the Bot that has them. */
   #takeBack = () => {};
   #trail: TrailEntry[] = [];
@@ -69,9 +74,12 @@ export class Board {
    */
   raise(card: Approval, notice?: Words, call = () => {}): void {
     const own = isOwnTalk(card.sessionKey);
-    if (this.#hands > 0 || (!own && this.#clock.now() < this.#restsAt)) {
-      this.#later.set(card.id, () => this.raise(card, notice, call));
-      if (own) this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
+    const busy = this.#hands > 0;
+    const full = this.#isFull(own) && !this.#cards.has(card.id);
+    if (busy || full || (!own && this.#clock.now() < this.#restsAt)) {
+      this.#later.set(card.id, { card, raise: () => this.raise(card, notice, call) });
+      if (busy && own) this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
+      this.#wait();
       return;
     }
     this.#cards.set(card.id, card);
@@ -94,8 +102,7 @@ export class Board {
    * others ask steps aside, or anybody could hold up the person's work.
    */
   async handOver<T>(work: () => Promise<T>, takeBack = () => {}): Promise<T> {
-    const now = this.#clock.now();
-    const open = [...this.#cards.values()].filter(({ expiresAt }) => expiresAt > now);
+    const open = this.#open;
     if (open.some(({ sessionKey }) => isOwnTalk(sessionKey)))
       throw new Failure(
         "BUSY",
@@ -110,22 +117,47 @@ export class Board {
     } finally {
       this.#hands -= 1;
       this.#restsAt = this.#clock.now() + patience;
-      this.#clock.after(patience, () => this.#raiseLater());
       this.#raiseLater();
     }
   }
 
   #putAside(card: Approval): void {
     this.#cards.delete(card.id);
-    this.#later.set(card.id, () => this.raise(card));
+    this.#later.set(card.id, { card, raise: () => this.raise(card) });
     broadcast(this.#desktop, "event", { event: "host.approval.settled", payload: { id: card.id } });
   }
 
+  /** Those that somebody can still answer. */
+  get #open(): Approval[] {
+    const now = this.#clock.now();
+    return [...this.#cards.values()].filter(({ expiresAt }) => expiresAt > now);
+  }
+
+  /** What others ask takes no room from the person's own conversations. */
+  #isFull(own: boolean): boolean {
+    return this.#open.filter(({ sessionKey }) => isOwnTalk(sessionKey) === own).length >= mostCards;
+  }
+
   #raiseLater(): void {
+    this.#endWait?.();
+    this.#endWait = undefined;
     if (this.#hands > 0) return;
-    const raised = [...this.#later.values()];
-    this.#later.clear();
-    for (const raise of raised) raise();
+    const now = this.#clock.now();
+    const full = new Set([true, false].filter((own) => this.#isFull(own)));
+    for (const [id, { card, raise }] of [...this.#later]) {
+      const own = isOwnTalk(card.sessionKey);
+      if (full.has(own)) continue;
+      this.#later.delete(id);
+      if (card.expiresAt > now) raise();
+      if (this.#isFull(own)) full.add(own);
+    }
+    this.#wait();
+  }
+
+  #wait(): void {
+    if (this.#later.size === 0) return;
+    const rest = this.#restsAt - this.#clock.now();
+    this.#endWait ??= this.#clock.after(rest > 0 ? rest : patience, () => this.#raiseLater());
   }
 
   /** Shows what the gateway wants to know. */
@@ -142,8 +174,8 @@ export class Board {
   /** Somebody answered it, or nobody can any more. */
   drop(id: string): void {
     this.#later.delete(id);
-    this.#cards.delete(id);
     this.#called.delete(id);
+    if (this.#cards.delete(id)) this.#raiseLater();
   }
 
   /** Another gateway's windows have no business with any of it. */
@@ -184,7 +216,6 @@ export class Board {
     this.#told.add(window);
     window.push(channels.node, this.#node);
     for (const entry of this.#trail) window.push(channels.trail, entry);
-    for (const card of this.#cards.values())
-      if (card.expiresAt > this.#clock.now()) window.push(channels.approval, card);
+    for (const card of this.#open) window.push(channels.approval, card);
   }
 }
