@@ -1,9 +1,7 @@
-import { useRef } from "react";
-import { wait } from "../../../shared/clock.ts";
 import { shape, string } from "../../../shared/read.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
-import { alone, lastWords, pageLocks } from "../../app/surroundings/locks.ts";
+import { alone, pageLocks } from "../../app/surroundings/locks.ts";
 import { thisPage, write } from "../../app/surroundings/surroundings.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -27,10 +25,10 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useWords("mail", { subject: card.subject, text: card.text }, readMail);
   useFormer(card, edit, readMail);
-  const [handed, setHanded] = useWords("handed", !told && kept.getItem(draftKey(card)) !== null);
+  // Each time that it is handed over there stands something else.
+  const mark = kept.getItem(draftKey(card));
+  const [handed, setHanded] = useWords("handed", !told && mark !== null);
   const sent = handed || answer !== undefined;
-  const answered = useRef(false);
-  answered.current = answer !== undefined;
   const { act } = useActing();
   const settled = useSettled(live, to, sender);
   const open = sender !== undefined && live && !sent;
@@ -44,19 +42,16 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
     goOn?.();
     // So does another window in which it is pressed.
     await alone(pageLocks, draftKey(card), async () => {
-      if (answered.current) return;
-      await letSend(sender);
-      await wait(thisPage.clock, lastWords);
+      await kept.catchUp(draftKey(card));
+      if (kept.getItem(draftKey(card)) !== mark) return;
+      // Without the permission the Bot asks once more before it sends.
+      await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
+      write(kept, draftKey(card), String(thisPage.clock.now()));
+      send(draftMessage(sender, to, subject, text));
+      await kept.saved();
     });
     // The message itself tells from now on whether it got there.
     if (told) setHanded(false);
-  }
-
-  async function letSend(sender: string) {
-    // Without the permission the Bot asks once more before it sends.
-    await host.call("halvex.draft.approve", { to, subject, text }).catch(() => {});
-    write(kept, draftKey(card), "1");
-    send(draftMessage(sender, to, subject, text));
   }
 
   return (
