@@ -198,13 +198,20 @@ const cases: [
       await page.keyboard.press("Backspace");
       await card.getByRole("button", { name: "NRT 9:40" }).focus();
       await page.keyboard.press("Enter");
-      // What was chosen is booked, also after a look into another chat.
-      for (const name of ["阿衡", "知夏"]) {
-        await page.getByText(name, { exact: true }).first().click();
-        await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
-      }
+      const lookAway = async () => {
+        for (const name of ["阿衡", "知夏"]) {
+          await page.getByText(name, { exact: true }).first().click();
+          await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
+        }
+      };
+      // What was chosen is booked, also after a look into another chat, and once.
+      await lookAway();
       await card.getByRole("button", { name: "选择返程航班" }).click();
       await card.getByRole("button", { name: "预订航班" }).click();
+      const booked = page.getByRole("article").getByRole("button", { name: "已交给 Bot", disabled: true });
+      await booked.waitFor();
+      await lookAway();
+      await booked.waitFor();
     },
     "以 US$364 预订 全日空 往返，NRT 9:40→PVG 12:25 和 PVG 13:35→NRT 17:25，经济舱",
   ],

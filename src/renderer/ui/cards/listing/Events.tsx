@@ -2,7 +2,7 @@ import { Button } from "../../kit/Button.tsx";
 import { classes } from "../../kit/classes.ts";
 import { Cover } from "../parts/Cover.tsx";
 import { joined } from "../parts/card-texts.ts";
-import { useOneAnswer } from "./answering.ts";
+import { useAnswers } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { said, told } from "./listing-texts.ts";
 import { ListingFrame, More, Slots, Thumb } from "./Parts.tsx";
@@ -11,8 +11,7 @@ import styles from "./Rows.module.css";
 /** Concerts, films and other outings, with their tickets. */
 export function Events({ listing, place }: ListingProps) {
   const { title, subtitle, source, more, items } = listing;
-  const one = useOneAnswer(listing, place);
-  const { given, off, early, answer } = one;
+  const answers = useAnswers(listing, place);
   const about = joined(title, subtitle);
   return (
     <ListingFrame label={title || "活动"}>
@@ -30,8 +29,7 @@ export function Events({ listing, place }: ListingProps) {
           ].map(said) as [string, string, string, string, string, string];
           const when = [date, said(item.time)].filter(Boolean).join(" ");
           const what = item.pass === true ? "通行证" : "门票";
-          /** Several evenings of the same may be on offer. */
-          const id = `${name} ${when}`;
+          const asked = `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`;
           const terms = joined(said(item.price), seller && `来自${seller}`, said(item.note));
           return (
             <li key={index} className={classes(styles.row, styles.event)} data-top="">
@@ -46,14 +44,9 @@ export function Events({ listing, place }: ListingProps) {
                 {slots && (
                   <Slots
                     slots={slots}
-                    picked={given.startsWith(`${id}-`) ? given.slice(`${id}-`.length) : ""}
-                    off={off}
-                    early={early}
-                    onPick={(slot) =>
-                      answer(
-                        `${id}-${slot}`,
-                        `帮我买「${told(name)}」${venue && `在${told(venue)}`}${date && ` ${told(date)}`} ${slot} 的票`,
-                      )
+                    answers={answers}
+                    textOf={(slot) =>
+                      `帮我买「${told(name)}」${venue && `在${told(venue)}`}${date && ` ${told(date)}`} ${slot} 的票`
                     }
                   />
                 )}
@@ -62,11 +55,11 @@ export function Events({ listing, place }: ListingProps) {
                 <Button
                   tone="main"
                   size={28}
-                  disabled={off}
-                  early={early}
-                  onClick={() => answer(id, `帮我买「${told(name)}」${when && ` ${told(when)}`}的${what}`)}
+                  disabled={answers.isOff(asked)}
+                  early={answers.early}
+                  onClick={() => answers.answer(asked)}
                 >
-                  {given === id ? "已发给 Bot" : `获取${what}`}
+                  {answers.isGiven(asked) ? "已发给 Bot" : `获取${what}`}
                 </Button>
               )}
             </li>
@@ -75,7 +68,7 @@ export function Events({ listing, place }: ListingProps) {
       </ul>
       {(more || source) && (
         <footer className={styles.foot}>
-          {more && <More more={more} one={one} />}
+          {more && <More more={more} answers={answers} />}
           {source && <small>{source}</small>}
         </footer>
       )}

@@ -4,7 +4,7 @@ import { Button } from "../../kit/Button.tsx";
 import { useWords } from "../../kit/words.ts";
 import { useOneOf } from "../one-of.ts";
 import { Note } from "../parts/Frame.tsx";
-import { useOneAnswer } from "./answering.ts";
+import { useAnswers } from "./answering.ts";
 import { FlightRow } from "./FlightRow.tsx";
 import styles from "./Flights.module.css";
 import { askReturn, bookBoth, bookOne, returnsFor } from "./flights.ts";
@@ -14,8 +14,8 @@ import { ListingFrame, More } from "./Parts.tsx";
 /** Flights to choose from: there, and back where the trip has a way back. */
 export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
-  const one = useOneAnswer(listing, place);
-  const { given, off, early, answer } = one;
+  const answers = useAnswers(listing, place);
+  const { isGiven, isOff, early, answer } = answers;
   // The Bot's result may replace what was asked for, with other flights.
   const out = useOneOf("flight", items, stillIn);
   const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];
@@ -25,6 +25,8 @@ export function Flights({ listing, place }: ListingProps) {
   const [expanded, setExpanded] = useState<number>();
 
   const chosen = returning ? back : out;
+  const book = out.one && (returning ? back.one && bookBoth(out.one, back.one) : bookOne(out.one));
+  const search = out.one && usable.length === 0 ? askReturn(out.one, returnSubtitle) : undefined;
   const flights = returning ? usable : items;
   const [head, under] = returning ? [returnTitle, returnSubtitle] : [title, subtitle];
   const step = (on: boolean) => {
@@ -75,24 +77,17 @@ export function Flights({ listing, place }: ListingProps) {
         {!returning && returns.length > 0 && (
           <Button
             tone="main"
-            disabled={!out.one || (usable.length === 0 && off)}
-            early={usable.length === 0 && early}
-            onClick={() =>
-              usable.length > 0 ? step(true) : answer("返程", askReturn(out.one!, returnSubtitle))
-            }
+            disabled={!out.one || (search !== undefined && isOff(search))}
+            early={search !== undefined && early}
+            onClick={() => (search === undefined ? step(true) : answer(search))}
           >
-            {given === "返程" ? "已请 Bot 查返程" : "选择返程航班"}
+            {search !== undefined && isGiven(search) ? "已请 Bot 查返程" : "选择返程航班"}
           </Button>
         )}
-        {returns.length === 0 && more && <More more={more} one={one} />}
+        {returns.length === 0 && more && <More more={more} answers={answers} />}
         {(returning || returns.length === 0) && (
-          <Button
-            tone="main"
-            disabled={off || !chosen.one}
-            early={early}
-            onClick={() => answer("预订", returning ? bookBoth(out.one!, back.one!) : bookOne(out.one!))}
-          >
-            {given === "预订" ? "已交给 Bot" : "预订航班"}
+          <Button tone="main" disabled={!book || isOff(book)} early={early} onClick={() => answer(book!)}>
+            {book && isGiven(book) ? "已交给 Bot" : "预订航班"}
           </Button>
         )}
       </footer>

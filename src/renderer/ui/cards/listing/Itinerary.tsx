@@ -3,7 +3,7 @@ import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
 import { joined } from "../parts/card-texts.ts";
-import { useOneAnswer } from "./answering.ts";
+import { useAnswers } from "./answering.ts";
 import { logoFrame } from "./FlightRow.tsx";
 import { daysLater, logoOf, rulesOf } from "./flights.ts";
 import { useHeld } from "./held.ts";
@@ -17,26 +17,23 @@ const soonMs = 300_000;
 /** A trip that can be booked, at a price that is held for a while. */
 export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
-  const { given, off, early, answer } = useOneAnswer(listing, place);
+  const { isGiven, isOff, early, answer } = useAnswers(listing, place);
   const [open, setOpen] = useState(false);
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;
-  const next = expired ? "重新搜索" : "继续预订";
+  const [next, text] = expired
+    ? ["重新搜索", `重新搜一遍 ${title}${subtitle && `（${subtitle}）`} 的票价`]
+    : ["继续预订", `确认预订 ${title}，总计 ${booking.total ?? ""}，继续`];
 
   function go() {
     setOpen(false);
-    answer(
-      next,
-      expired
-        ? `重新搜一遍 ${title}${subtitle && `（${subtitle}）`} 的票价`
-        : `确认预订 ${title}，总计 ${booking.total ?? ""}，继续`,
-    );
+    answer(text!);
   }
   const actions = (
     <>
       <Button onClick={() => setOpen(!open)}>{open ? "关闭" : "完整详情"}</Button>
-      <Button tone="main" disabled={off} early={early} onClick={go}>
-        {given ? "已发给 Bot" : next}
+      <Button tone="main" disabled={isOff(text!)} early={early} onClick={go}>
+        {isGiven(text!) ? "已发给 Bot" : next}
       </Button>
     </>
   );

@@ -12,7 +12,7 @@ import { useWords } from "../../kit/words.ts";
 import type { CardPlace } from "../card-place.ts";
 import { useFormer } from "../former.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
-import type { OneAnswer } from "./answering.ts";
+import type { Answers } from "./answering.ts";
 import { said, told } from "./listing-texts.ts";
 import styles from "./Parts.module.css";
 
@@ -135,39 +135,38 @@ export const Row = ({ label, children }: { label: string; children: ReactNode })
 );
 
 /** What else the Bot offers to do. The words that this puts into the person's mouth stand beside it. */
-export function More({ more, one }: { more: NonNullable<Listing["more"]>; one: OneAnswer }) {
+export function More({ more, answers }: { more: NonNullable<Listing["more"]>; answers: Answers }) {
   const { label, prompt } = more;
-  const { given, off, early, answer } = one;
+  const { isGiven, isOff, early, answer } = answers;
   return (
     <span className={styles.more}>
-      <Button size={28} disabled={off} early={early} onClick={() => answer("more", prompt)}>
-        {given === "more" ? "已发给 Bot" : label}
+      <Button size={28} disabled={isOff(prompt)} early={early} onClick={() => answer(prompt)}>
+        {isGiven(prompt) ? "已发给 Bot" : label}
       </Button>
       {label !== prompt && <span>会替你说「{quotable(prompt)}」</span>}
     </span>
   );
 }
 
-interface SlotsProps {
+export interface SlotsProps {
   slots: readonly string[];
-  picked: string;
-  off: boolean;
-  early: boolean;
-  onPick(slot: string): void;
+  answers: Answers;
+  /** What the person says to have it. */
+  textOf(slot: string): string;
 }
 
 /** Times, or other tickets, one of which is asked for with a click. */
-export const Slots = ({ slots, picked, off, early, onPick }: SlotsProps) => (
+export const Slots = ({ slots, answers, textOf }: SlotsProps) => (
   <span className={styles.slots}>
     {slots.map((slot, index) => (
       <button
         type="button"
         key={index}
         className={styles.slot}
-        disabled={off}
-        aria-disabled={early || undefined}
-        aria-pressed={slot === picked}
-        onClick={() => onPick(slot)}
+        disabled={answers.isOff(textOf(slot))}
+        aria-disabled={answers.early || undefined}
+        aria-pressed={answers.isGiven(textOf(slot))}
+        onClick={() => answers.answer(textOf(slot))}
       >
         {slot}
       </button>

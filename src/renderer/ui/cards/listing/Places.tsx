@@ -3,16 +3,16 @@ import { IconButton } from "../../kit/Button.tsx";
 import { open } from "../../kit/outside.ts";
 import { Cover } from "../parts/Cover.tsx";
 import { joined } from "../parts/card-texts.ts";
-import { useOneAnswer } from "./answering.ts";
+import { useAnswers } from "./answering.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { mapsOf, routeOf, said, told } from "./listing-texts.ts";
-import { ListingFrame, Slots, Thumb } from "./Parts.tsx";
+import { ListingFrame, Slots, type SlotsProps, Thumb } from "./Parts.tsx";
 import styles from "./Rows.module.css";
 
 /** Restaurants, shops and other places, with the times at which there is a table. */
 export function Places({ listing, place }: ListingProps) {
   const { title, subtitle, source, items } = listing;
-  const { given, off, early, answer } = useOneAnswer(listing, place);
+  const answers = useAnswers(listing, place);
   const about = joined(title, subtitle);
   return (
     <ListingFrame label={title || "地点"}>
@@ -22,15 +22,8 @@ export function Places({ listing, place }: ListingProps) {
           <Place
             key={index}
             item={item}
-            off={off}
-            early={early}
-            booked={given.startsWith(`${item.name}-`) ? given.slice(`${item.name}-`.length) : ""}
-            onBook={(slot) =>
-              answer(
-                `${item.name}-${slot}`,
-                `帮我订「${told(item.name)}」${subtitle && `${subtitle} `}${slot} 的位子`,
-              )
-            }
+            answers={answers}
+            textOf={(slot) => `帮我订「${told(item.name)}」${subtitle && `${subtitle} `}${slot} 的位子`}
           />
         ))}
       </ul>
@@ -43,16 +36,11 @@ export function Places({ listing, place }: ListingProps) {
   );
 }
 
-interface PlaceProps {
+interface PlaceProps extends Pick<SlotsProps, "answers" | "textOf"> {
   item: ListingItem;
-  off: boolean;
-  early: boolean;
-  /** The time for which the person has asked for a table. */
-  booked: string;
-  onBook(slot: string): void;
 }
 
-function Place({ item, off, early, booked, onBook }: PlaceProps) {
+function Place({ item, answers, textOf }: PlaceProps) {
   const { image, rating, hours, wait, category, address, slots, website } = item;
   const [name, note] = [said(item.name), said(item.note)];
   const rated = typeof rating === "number";
@@ -85,7 +73,7 @@ function Place({ item, off, early, booked, onBook }: PlaceProps) {
         </small>
         {cost && <small>{cost}</small>}
         {note && <span className={styles.note}>{note}</span>}
-        {slots && <Slots slots={slots} picked={booked} off={off} early={early} onPick={onBook} />}
+        {slots && <Slots slots={slots} answers={answers} textOf={textOf} />}
       </span>
       <span className={styles.links}>
         {website && (

@@ -6,7 +6,7 @@ import { PriceMap } from "../map/PriceMap.tsx";
 import { pinsOf } from "../map/projection.ts";
 import { Cover } from "../parts/Cover.tsx";
 import { joined } from "../parts/card-texts.ts";
-import { useOneAnswer } from "./answering.ts";
+import { useAnswers } from "./answering.ts";
 import { center } from "./center.ts";
 import type { ListingProps } from "./Listing.tsx";
 import { countOf, lineOf, said } from "./listing-texts.ts";
@@ -23,14 +23,14 @@ const shapes: Partial<Record<Listing["kind"], { width: number; height: number; c
 export function Strip({ listing, place }: ListingProps) {
   const { kind, title, subtitle, source, items, more } = listing;
   const hotels = kind === "hotels";
-  const one = useOneAnswer(listing, place);
-  const { given, off, early, answer } = one;
+  const answers = useAnswers(listing, place);
   const pins = useMemo(() => (hotels ? pinsOf(items) : []), [hotels, items]);
   const [mapped, setMapped] = useState(false);
   const count = countOf(listing);
   const about = joined(title, subtitle);
   const several = hotels && items.length > 1;
-  const refresh = hotels ? "酒店" : kind === "cars" && "租车";
+  const refreshed = hotels ? "酒店" : kind === "cars" && "租车";
+  const refresh = refreshed && `刷新这些${refreshed}价格`;
   return (
     <section className={styles.strip} aria-label={title || "找到的"}>
       {(about || several || pins.length > 0) && (
@@ -69,14 +69,14 @@ export function Strip({ listing, place }: ListingProps) {
           {refresh && (
             <Button
               size={28}
-              disabled={off}
-              early={early}
-              onClick={() => answer("refresh", `刷新这些${refresh}价格`)}
+              disabled={answers.isOff(refresh)}
+              early={answers.early}
+              onClick={() => answers.answer(refresh)}
             >
-              {given === "refresh" ? "已发给 Bot" : "刷新价格"}
+              {answers.isGiven(refresh) ? "已发给 Bot" : "刷新价格"}
             </Button>
           )}
-          {more && <More more={more} one={one} />}
+          {more && <More more={more} answers={answers} />}
           {source && <small>{source}</small>}
         </footer>
       )}
