@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from "react";
 import { refusalOf } from "../../app/model/faults.ts";
-import type { SendState } from "../../app/model/lines.ts";
+import { type SendState, unsent } from "../../app/model/lines.ts";
 import { WordButton } from "../kit/Button.tsx";
 import styles from "./SendNote.module.css";
 
@@ -33,9 +33,10 @@ export function SendNote({ send, onResend, onDiscard }: SendNoteProps) {
   }, [rest]);
 
   if (state === "failed") {
+    const why = error && error !== unsent && refusalOf(error);
     return (
-      <p className={styles.note} data-failed role="status" title={error && (refusalOf(error) || error)}>
-        发送失败
+      <p className={styles.note} data-failed role="status" title={why || error}>
+        <span>发送失败{why && `：${why}`}</span>
         <WordButton onClick={onResend}>重新发送</WordButton>
         <WordButton onClick={onDiscard}>删除</WordButton>
       </p>
