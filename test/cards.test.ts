@@ -32,7 +32,7 @@ const purchase = {
   price: "¥899",
   maxTotal: 1000,
   currency: "CNY",
-  until: `${new Date().getFullYear()}-12-31`,
+  until: `${new Date().getFullYear() + 1}-01-31`,
   routine: "r1",
 };
 
@@ -185,7 +185,7 @@ const cases: [
     shown("buy", purchase, "ui__buy_permission"),
     (card) => card.getByRole("button", { name: "允许" }).click(),
     expect.stringMatching(
-      /^允许这个例行在价格不高于 ¥899 时用.+直接买一次「雨衣」，含税费和运费最多 ¥1,000\.00，到 12月31日 为止（授权 g\w+）$/,
+      /^允许这个例行在价格不高于 ¥899 时用.+直接买一次「雨衣」，含税费和运费最多 ¥1,000\.00，到 \d{4}年1月31日 为止（授权 g\w+）$/,
     ),
   ],
   [

@@ -1,6 +1,5 @@
 import { type RefObject, useRef } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
-import { dayText } from "../../../shared/times.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
 import type { BuyCard as Buy } from "../../app/model/cards.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -43,7 +42,7 @@ function allowText(card: Buy, grant: Purchase): string {
   const when = price ? `不高于 ${price} ` : "降下来";
   return (
     `允许${routine}在价格${when}时用${grant.cardLabel}直接买一次「${item}」，` +
-    `含税费和运费最多 ${capOf(card)}，到 ${dayText(until)} 为止（授权 ${grant.id}）`
+    `含税费和运费最多 ${capOf(card)}，到 ${lastDayText(until)} 为止（授权 ${grant.id}）`
   );
 }
 
