@@ -107,11 +107,19 @@ test("what Bots may do with a connected app is what was chosen, also where its a
       },
       { github: "ask", "github-2": "review" } as const,
     );
-    await apps.getByRole("button", { name: /^GitHub/ }).click();
+    const github = apps.getByRole("button", { name: /^GitHub/ });
+    const back = apps.getByRole("button", { name: "返回" });
+    await github.click();
     await apps.getByText("各不相同").nth(1).waitFor();
+    // Whoever leaves meanwhile and comes back sees what they chose.
+    server.switches.trouble({ at: "halvex.tools.set", delay: 60_000 });
     await choose("查看和搜索", name);
+    await back.click();
+    await github.click();
+    await apps.getByRole("combobox", { name: "查看和搜索" }).getByText(name).waitFor({ timeout: 5000 });
+    server.switches.calm();
     await choose("改动、发送、删除", name);
-    await apps.getByRole("button", { name: "返回" }).click();
+    await back.click();
     const chosen = { reads: tier, writes: tier };
     await until(async () =>
       expect(await policy()).toMatchObject({ servers: { github: chosen, "github-2": chosen } }),

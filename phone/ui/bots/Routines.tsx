@@ -49,7 +49,7 @@ function RoutineRow({ routine, onChanged }: { routine: Routine; onChanged(): Pro
     await switchRoutine(store, routine.id, on);
     await onChanged();
   };
-  const { shown, problem, choose } = useChosen(routine.enabled, save, "没改成");
+  const { shown, problem, choose } = useChosen(`routine ${routine.id}`, routine.enabled, save, "没改成");
   return (
     <Row title={routine.name} note={problem || routine.when} tone={problem ? "warning" : undefined}>
       <Switch label={routine.name} checked={shown} onChange={choose} />

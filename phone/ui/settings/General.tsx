@@ -98,8 +98,8 @@ function Minds() {
     await reload();
   };
   const { models = [] } = known ?? {};
-  const mind = useChosen(known?.model ?? "", (primary) => save({ model: { primary } }));
-  const clock = useChosen(known?.zone ?? "", (userTimezone) => save({ userTimezone }));
+  const mind = useChosen("model", known?.model ?? "", (primary) => save({ model: { primary } }));
+  const clock = useChosen("time zone", known?.zone ?? "", (userTimezone) => save({ userTimezone }));
   const [model, zone] = [mind.shown, clock.shown];
   const problem = mind.problem || clock.problem;
   const listed = models.some(({ value }) => value === model);

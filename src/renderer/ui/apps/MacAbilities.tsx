@@ -39,7 +39,7 @@ interface AbilityProps {
 }
 
 function Ability({ ability: { id, name, note }, known, onSwitch }: AbilityProps) {
-  const { shown: on, problem, choose } = useChosen(known, onSwitch, `「${name}」没改成`);
+  const { shown: on, problem, choose } = useChosen(`mac ${id}`, known, onSwitch, `「${name}」没改成`);
   return (
     <button
       type="button"

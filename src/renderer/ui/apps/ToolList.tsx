@@ -79,7 +79,12 @@ export function ToolList({ servers, accounts, name, onBack }: ToolListProps) {
         return (
           <Group key={one.server} title={titleOf(one)}>
             {shown.map((tool) => (
-              <ToolRow key={tool.name} tool={tool} onChoose={(tier) => choose(one.server, tool.name, tier)} />
+              <ToolRow
+                key={tool.name}
+                server={one.server}
+                tool={tool}
+                onChoose={(tier) => choose(one.server, tool.name, tier)}
+              />
             ))}
           </Group>
         );
@@ -89,13 +94,14 @@ export function ToolList({ servers, accounts, name, onBack }: ToolListProps) {
 }
 
 interface ToolRowProps {
+  server: string;
   tool: Tool;
   /** Null goes back to what holds for the server. */
   onChoose(tier: ToolMode | null): Promise<void>;
 }
 
-function ToolRow({ tool: { name, title, description, own, tier }, onChoose }: ToolRowProps) {
-  const { shown, problem, choose } = useChosen(own ? tier : "default", (next) =>
+function ToolRow({ server, tool: { name, title, description, own, tier }, onChoose }: ToolRowProps) {
+  const { shown, problem, choose } = useChosen(`${server} ${name}`, own ? tier : "default", (next) =>
     onChoose(next === "default" ? null : (next as ToolMode)),
   );
   return (

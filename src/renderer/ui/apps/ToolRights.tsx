@@ -58,6 +58,7 @@ function Rights({ servers, onTools }: ToolRightsProps) {
   };
   const row = (kind: Kind, title: string) => (
     <RightsRow
+      name={`${servers.join()} ${kind}`}
       title={title}
       tiers={[...new Set(servers.map((server) => tierOf(data, server, kind)))]}
       onChoose={(tier) => choose(kind, tier)}
@@ -90,6 +91,7 @@ function Rights({ servers, onTools }: ToolRightsProps) {
 }
 
 interface RightsRowProps {
+  name: string;
   title: string;
   /** What holds for the servers: more than one where they differ. */
   tiers: readonly string[];
@@ -98,8 +100,8 @@ interface RightsRowProps {
 
 const differing = { value: "mixed", label: "各不相同" };
 
-function RightsRow({ title, tiers, onChoose }: RightsRowProps) {
-  const { shown, problem, choose } = useChosen(tiers.length > 1 ? differing.value : tiers[0]!, (tier) =>
+function RightsRow({ name, title, tiers, onChoose }: RightsRowProps) {
+  const { shown, problem, choose } = useChosen(name, tiers.length > 1 ? differing.value : tiers[0]!, (tier) =>
     onChoose(tier as ToolMode),
   );
   return (

@@ -77,7 +77,7 @@ function CheckInRow({ bot, known: { checkIn, reload } }: { bot: string; known: K
     await setCheckIn(store, bot, cadence);
     await reload();
   };
-  const { shown, problem, choose } = useChosen(on?.cadence ?? "off", save, "没改成");
+  const { shown, problem, choose } = useChosen(`check-in ${bot}`, on?.cadence ?? "off", save, "没改成");
   return (
     <>
       <div className={styles.row}>
@@ -150,7 +150,12 @@ function RoutineRow({ routine, color, onOpen, onChanged }: RoutineRowProps) {
     await switchRoutine(store, routine.id, on);
     await onChanged();
   };
-  const { shown, problem, choose } = useChosen(routine.enabled, save, `「${routine.name}」没改成`);
+  const { shown, problem, choose } = useChosen(
+    `routine ${routine.id}`,
+    routine.enabled,
+    save,
+    `「${routine.name}」没改成`,
+  );
   useToday();
   return (
     <>

@@ -47,8 +47,8 @@ function Panel({ bot, start, onClose }: BotPanelProps & { bot: Bot }) {
     ready: state.link.phase === "ready",
     settled: state.settled[id]?.at,
   }));
-  const name = useChosen(bot.name, (name) => store.update(id, { name }));
-  const look = useChosen(bot.look, (look) => store.update(id, { look }));
+  const name = useChosen(`name ${id}`, bot.name, (name) => store.update(id, { name }));
+  const look = useChosen(`look ${id}`, bot.look, (look) => store.update(id, { look }));
   const [tab, setTab] = useState<Tab>(start === "files" ? "files" : "activity");
   const [dressing, setDressing] = useState(false);
   const mood = useMood(id);

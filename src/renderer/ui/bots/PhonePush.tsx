@@ -16,7 +16,7 @@ export function PhonePush({ id }: { id: string }) {
   const { data, update } = useRemote("push", async () => mutedIn(await host.call("halvex.push.muted")));
   const save = async (on: boolean) =>
     update(mutedIn(await host.call("halvex.push.mute", { agentId: id, muted: !on })));
-  const { shown, problem, choose } = useChosen(!data?.includes(id), save, "没改成");
+  const { shown, problem, choose } = useChosen(`push ${id}`, !data?.includes(id), save, "没改成");
   if (!data) return null;
   return (
     <>

@@ -19,7 +19,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const [tab, setTab] = useState<"detail" | "members">("detail");
   const { busy, problem, act } = useActing();
   const room = bots.find((bot) => bot.id === id);
-  const name = useChosen(room?.name ?? "", (next) => store.renameRoom(id, next));
+  const name = useChosen(`name ${id}`, room?.name ?? "", (next) => store.renameRoom(id, next));
   if (!room) return null;
 
   const change = (bot: string, next: (members: readonly string[]) => string[]) =>

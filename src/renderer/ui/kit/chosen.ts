@@ -1,5 +1,5 @@
-import { useRef, useState } from "react";
 import { useActing } from "./acting.ts";
+import { useWords } from "./words.ts";
 
 interface Chosen<T> {
   /** What is known, but what the person just chose as long as that is being saved. */
@@ -12,41 +12,49 @@ interface Chosen<T> {
 
 /**
  * Something that is saved as soon as it is chosen. Whoever changes their mind meanwhile gets the last choice: it is saved
- * after the one on its way. `save` ends once the known value is the new one.
+ * after the one on its way. By its name whoever leaves meanwhile finds it again. `save` ends once the known value is the
+ * new one.
  */
-export function useChosen<T>(known: T, save: (value: T) => Promise<unknown>, failed?: string): Chosen<T> {
+export function useChosen<T>(
+  name: string,
+  known: T,
+  save: (value: T) => Promise<unknown>,
+  failed?: string,
+): Chosen<T> {
   const { problem, act } = useActing();
-  const [chosen, setChosen] = useState<{ value: T }>();
-  const next = useRef<{ value: T }>(undefined);
-  const saving = useRef(false);
+  /** All that was chosen since something is being saved. */
+  const [chosen, setChosen] = useWords<{ all: T[] } | undefined>(`chosen ${name}`, undefined);
 
-  async function saveAll() {
-    saving.current = true;
+  async function saveAll(all: T[]) {
     try {
-      while (next.current) {
-        const { value } = next.current;
-        next.current = undefined;
-        await save(value).catch((error) => {
-          if (!next.current) throw error;
+      for (let count = 0; count < all.length; ) {
+        count = all.length;
+        await save(all.at(-1)!).catch((error) => {
+          if (count === all.length) throw error;
         });
       }
     } finally {
-      saving.current = false;
       setChosen(undefined);
     }
   }
 
   return {
-    shown: chosen ? chosen.value : known,
+    shown: chosen ? chosen.all.at(-1)! : known,
     saving: chosen !== undefined,
     problem,
     choose(value) {
-      next.current = { value };
-      setChosen(next.current);
-      if (saving.current) return;
-      void act(JSON.stringify(value), saveAll, undefined, failed);
+      const all = chosen?.all ?? [];
+      all.push(value);
+      setChosen({ all });
+      if (all.length > 1) return;
+      let begun = false;
+      const work = () => {
+        begun = true;
+        return saveAll(all);
+      };
+      void act(JSON.stringify(value), work, undefined, failed);
       // A press that counts for none, such as that of a held key.
-      if (!saving.current) setChosen(undefined);
+      if (!begun) setChosen(undefined);
     },
   };
 }

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { useNamed } from "../kit/acting.ts";
 import { useChosen } from "../kit/chosen.ts";
 import { Choice, Row, Switch } from "../kit/Settings.tsx";
 import { Problem } from "./Problem.tsx";
@@ -17,7 +18,7 @@ interface ChosenProps<T> {
 }
 
 function useRow<T>({ title, label = title, note, tone, value, onChange }: ChosenProps<T>) {
-  const { shown, problem, choose } = useChosen(value, onChange, `「${label}」没改成`);
+  const { shown, problem, choose } = useChosen(useNamed(label), value, onChange, `「${label}」没改成`);
   const row = {
     title,
     note: problem ? <Problem>{problem}</Problem> : note,
