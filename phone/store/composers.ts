@@ -13,6 +13,7 @@ import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
+import type { Shared } from "./shared.ts";
 import {
   type Aside,
   asides,
@@ -21,7 +22,6 @@ import {
   dropLetter,
   keepAside,
   keepDrafts,
-  keepFarewell,
   keepLetter,
   keepReturned,
   letters,
@@ -50,7 +50,7 @@ export interface Departure {
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
-export function createComposers(core: Core & Marks & Chats & Listing) {
+export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
   const doubts = new Map<string, Unsent & { problem: string }>();
@@ -84,6 +84,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
         ...(returned.length > 0 && { files: { ...files, [chat]: [...returned, ...there] } }),
       };
     });
+    core.shareDraft(chat);
     // Before anything says that it stands there.
     keep();
     if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");
@@ -93,6 +94,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   function mark(chat: string, text = ""): void {
     keepReturned(storage, chat, text);
     patch(({ returned }) => ({ returned: { ...returned, [chat]: text } }));
+    core.noteReturned(chat);
   }
 
   /** It had arrived after all: whoever found it in the composer would send it twice. */
@@ -107,6 +109,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       ...(quote && equal(replying[chat], quote) && { replying: { ...replying, [chat]: undefined } }),
       ...(problem && faults[chat] === problem && { faults: { ...faults, [chat]: "" } }),
     }));
+    core.shareDraft(chat);
   }
 
   const noteFiles = (chat: string, { nonce, text, at, files: ids }: Unsent) =>
@@ -169,8 +172,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     const names = files[bot]?.map(({ name }) => name) ?? [];
     const words = unsentWords(drafts[bot]?.trim() ?? "", names);
     if ((words.length > 0 || open) && !core.work.removed.has(bot)) {
-      const told = farewellTo(gone.get(bot) ?? "", words);
-      bid([snapshot().farewell, told].filter(Boolean).join("\n"));
+      core.bidFarewell(farewellTo(gone.get(bot) ?? "", words));
     }
     doubts.delete(bot);
     dropLetter(storage, bot);
@@ -179,13 +181,14 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       replying: { ...replying, [bot]: undefined },
       files: { ...files, [bot]: [] },
     }));
+    core.shareDraft(bot);
     mark(bot);
     keep();
   }
 
-  function bid(farewell: string): void {
-    keepFarewell(storage, farewell);
-    patch({ farewell });
+  function reply(chat: string, line?: Quote): void {
+    patch(({ replying }) => ({ replying: { ...replying, [chat]: line } }));
+    core.shareDraft(chat);
   }
 
   for (const [chat, letter] of letters(storage)) recover(chat, letter);
@@ -199,17 +202,21 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
 
   return {
     /** Heard by `useDraft` alone: each key brings one, and the list shows them once the chat is left. */
-    draft: (chat: string, text: string) =>
-      patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true),
+    draft(chat: string, text: string): void {
+      core.work.typedAt.set(chat, clock.now());
+      patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true);
+      core.shareDraft(chat);
+    },
 
     /** Begins a text below what the person is writing. */
-    addToDraft: (chat: string, text: string) =>
+    addToDraft(chat: string, text: string): void {
       patch(({ drafts }) => ({
         drafts: { ...drafts, [chat]: [drafts[chat]?.trimEnd(), text].filter(Boolean).join("\n\n") },
-      })),
+      }));
+      core.shareDraft(chat);
+    },
 
-    reply: (chat: string, line?: Quote) =>
-      patch(({ replying }) => ({ replying: { ...replying, [chat]: line } })),
+    reply,
 
     /** So many files more, or fewer, are being read for the chat's next message, whoever looks there. */
     expectFiles: (chat: string, count: number) =>
@@ -258,7 +265,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
         at,
         nonce,
       };
-      if (quote) patch(({ replying }) => ({ replying: { ...replying, [chat]: undefined } }));
+      if (quote) reply(chat);
       core.markSeen(chat);
       core.echo(chat, line);
       fault(core, chat, "");
@@ -291,7 +298,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     arrive,
 
     /** The person has read what they had written to Bots that are gone. */
-    endFarewell: (): void => bid(""),
+    endFarewell: (): void => core.bidFarewell(""),
 
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {

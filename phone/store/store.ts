@@ -23,6 +23,7 @@ import { createOthers, loadDeleted } from "./others.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
+import { createShared } from "./shared.ts";
 import { type State, tables, unheard } from "./state.ts";
 import { createTelling } from "./telling.ts";
 import { loadFarewell, loadReturned } from "./unsent.ts";
@@ -70,10 +71,11 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     ...createRecord(first, tables),
     rooms: new Map(last?.rooms.map((room) => [room.gid, room])),
     runs: new Map(),
-    work: { gateway: Symbol(), removed: new Set() },
+    work: { gateway: Symbol(), removed: new Set(), typedAt: new Map(), revision: -1 },
   };
   // Each is built on those before it.
-  const marks = Object.assign(core, createMarks(core));
+  const shared = Object.assign(core, createShared(core));
+  const marks = Object.assign(shared, createMarks(shared));
   const chats = Object.assign(marks, createChats(marks));
   const listing = Object.assign(chats, createListing(chats));
   const others = Object.assign(listing, createOthers(listing));
@@ -103,6 +105,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   function leave(): void {
     store.work.gateway = Symbol();
     store.setAside();
+    store.forgetShared();
     store.forget();
     store.rooms.clear();
     store.runs.clear();

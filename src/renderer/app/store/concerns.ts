@@ -1,11 +1,11 @@
 import type { Raw } from "../../../shared/read.ts";
 import type { Approval, GatewayEvent, TrailEntry } from "../../../shared/records.ts";
+import type { ChatChange } from "../chats/untold.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, Mention, RunFailure } from "../model/lines.ts";
 import type { LiveTurn } from "../model/live.ts";
 import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
-import type { ChatChange } from "./marks.ts";
 import type * as Ops from "./ops.ts";
 import type { Written } from "./saved.ts";
 import type { Layout } from "./state.ts";

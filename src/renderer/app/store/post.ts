@@ -27,7 +27,7 @@ export const letOthersFirst = ({ clock, random }: Core): Promise<void> => wait(c
 /** By then a window has heard that the link is gone. */
 const breakShows = 1000;
 
-const fault = (core: Core, chat: string, text: string): void =>
+export const fault = (core: Core, chat: string, text: string): void =>
   core.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
 
 /** Says so where words that still wait would be gone with their window. */

@@ -12,7 +12,7 @@ import {
 import { quoteFrom, type SavedDraft } from "../chats/drafts.ts";
 import { holdsPrefs, loadPrefs } from "../chats/prefs.ts";
 import type { Rewriting } from "../model/out-of-sight.ts";
-import { entriesUnder, keysOf, readJson, write } from "../surroundings/surroundings.ts";
+import { entriesUnder, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
 import type { Storage } from "./core.ts";
 import type { Pin, StoreState } from "./state.ts";
 import { dropTold, toldUnder } from "./told.ts";
@@ -24,7 +24,6 @@ type Writable = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 
 const seenKey = "halvex.seen.";
 const marksKey = "halvex.marks.";
-const untoldKey = "halvex.untold.";
 const rewriteKey = "halvex.rewrite.";
 const attachedKey = "halvex.attached.";
 
@@ -76,16 +75,10 @@ export function keepMarks(storage: Writable, chat: string, { hiddenLines, pinned
   else storage.removeItem(marksKey + chat);
 }
 
-/** What the gateway has not been told yet, by chat and subject. */
-export const untoldUnder = (chat: string, subject: string): string => `${untoldKey}${chat}|${subject}`;
-export const loadUntold = (storage: Storage): { chat: string; raw: unknown }[] =>
-  entriesUnder(storage, untoldKey).map(([key, raw]) => ({ chat: key.slice(0, key.indexOf("|")), raw }));
-
 /** The gateway was left: what was marked in its lines means nothing any more. */
 export function dropMarks(storage: Storage): void {
   dropTold(storage);
-  for (const key of keysOf(storage))
-    if (key.startsWith(marksKey) || key.startsWith(untoldKey)) storage.removeItem(key);
+  removeUnder(storage, marksKey);
 }
 
 /** What another window has changed for this one too by writing that key. The layout comes from the gateway. */

@@ -2,47 +2,22 @@ import { isOwner } from "../../../shared/link.ts";
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { draftChat, keepDraft, loadDraft, loadDrafts, type SavedDraft } from "../chats/drafts.ts";
+import { createSharedDrafts } from "../chats/shared-drafts.ts";
+import { type ChatChange, createUntold } from "../chats/untold.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
-import { presenceDevice } from "../surroundings/device.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { readJson, write } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { type ChatChange, type ChatEntry, changeFrom, entryFrom, inOrder } from "./marks.ts";
-import { endWarning, warnIfFleeting } from "./post.ts";
-import { dropMarks, keepMarks, keepSeen, loadUntold, seenIn, untoldUnder } from "./saved.ts";
+import { type ChatEntry, entryFrom, inOrder } from "./marks.ts";
+import { endWarning, fault, warnIfFleeting } from "./post.ts";
+import { dropMarks, keepMarks, keepSeen, seenIn } from "./saved.ts";
 
-const draftRests = 1500;
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
-/** So long after the last key the composer is still the person's. */
-const typing = 4000;
 const longestPin = 300;
 const toldAtOnce = 4;
-/** Other devices ask for news of the chats more often. */
-const heardAfter = 6000;
-/** The gateway has taken a change by then, or never got it. */
-const answered = 4000;
-
-type DraftChange = Extract<ChatChange, { draft: unknown }>;
-
-/** What the gateway has not taken yet. */
-interface Untold {
-  change: ChatChange;
-  /** When it was made. */
-  at: number;
-  /** What another device had written in a room's composer, and this one has changed: the others hear of that first. */
-  received?: DraftChange;
-}
-
-/** What a change is about; a later one about the same takes its place. */
-function subjectOf(change: ChatChange): string {
-  if ("hide" in change) return `hide ${change.hide}`;
-  if ("pin" in change) return `pin ${change.pin}`;
-  return "draft" in change ? "draft" : "seen";
-}
 
 /** The line that a change is about. */
 const lineOf = (change: ChatChange): string | undefined =>
@@ -56,9 +31,20 @@ const merged = <T>(told: readonly T[], shown: readonly T[] = [], isOwn: (entry: 
 
 export function createSync(store: Core & Sync): Sync {
   const { clock, storage, view, work } = store;
-  const device = presenceDevice(store);
-  /** By chat and subject. */
-  const untold = new Map<string, Map<string, Untold>>();
+  const untold = createUntold(store);
+  const drafts = createSharedDrafts(
+    {
+      ...store,
+      isLinked: () => store.snapshot().link.phase === "ready",
+      written: draftOf,
+      typedAt: (chat) => work.typedAt.get(chat),
+      isRewritten,
+      tell: (chat, change) => store.tellChat(chat, change),
+      cameBack: work.cameBack,
+      keepInSight: (chat, words) => fault(store, chat, words),
+    },
+    untold,
+  );
   /** The gateway's seen marks. */
   const marks = new Map<string, NonNullable<ChatEntry["seen"]>>();
   /** The time of the last seen mark that this window sent or followed. */
@@ -67,10 +53,6 @@ export function createSync(store: Core & Sync): Sync {
   const leftUnread = new Set<string>();
   /** Chats that were there before this device: they count as seen until the gateway tells. */
   const assumed = new Set<string>();
-  /** The time of the newest draft that was taken into account. */
-  const draftAt = new Map(
-    Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
-  );
   /** By chat: which draft it is, however it is changed, and in whichever window. */
   const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
   /** By chat: the draft that ended here last. Who writes on at once leaves other windows no moment to hear of its end. */
@@ -82,52 +64,14 @@ export function createSync(store: Core & Sync): Sync {
   for (const [chat, draft] of Object.entries(loadDrafts(storage))) noteReturned(chat, draft);
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
-  /** By chat: this device's own draft as the gateway has it. */
-  const held = new Map<string, string>();
-  /** Drafts that are about to be sent. */
-  const resting = new Map<string, () => void>();
-  /** By chat: when all devices know what stood in the composer before this one changed it. */
-  const heardAt = new Map<string, number>();
   /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
 
   /** What the gateway keeps about the chats is its owner's. A guest's drafts and marks stay on this device. */
   const isGuest = (): boolean => !isOwner(store.snapshot().link);
 
-  function note(chat: string, change: ChatChange, at = clock.now(), first?: DraftChange) {
-    const changes = untold.get(chat) ?? new Map<string, Untold>();
-    untold.set(chat, changes);
-    const subject = subjectOf(change);
-    const { change: last, received = first } = changes.get(subject) ?? {};
-    if (last !== change) {
-      changes.set(subject, { change, at, received });
-      // A draft is kept as often as its text, not at each key.
-      if (subject !== "draft") keepUntold(chat, subject);
-    }
-    return changes;
-  }
-
-  function keepUntold(chat: string, subject: string): void {
-    const known = untold.get(chat)?.get(subject);
-    if (known) write(storage, untoldUnder(chat, subject), JSON.stringify(known));
-  }
-
-  function settle(chat: string, subject: string): void {
-    untold.get(chat)?.delete(subject);
-    storage.removeItem(untoldUnder(chat, subject));
-  }
-
-  /** What windows that are gone have left untold is told by the main one. */
-  function takeOver(): void {
-    if (store.quiet) return;
-    for (const { chat, raw } of loadUntold(storage)) {
-      const { change: made, at, received } = record(raw);
-      const change = changeFrom(made);
-      const before = changeFrom(received);
-      if (change && !untold.get(chat)?.has(subjectOf(change)))
-        note(chat, change, number(at), before && "draft" in before ? before : undefined);
-    }
-  }
+  // What windows that are gone have left untold is told by the main one.
+  const takeOver = () => store.quiet || untold.takeOver();
   takeOver();
 
   function draftOf(chat: string) {
@@ -140,15 +84,8 @@ export function createSync(store: Core & Sync): Sync {
   view.onLeave(() => [...unkept.keys()].forEach(store.keepDraft));
 
   /** The composer holds an older message, which is the draft of no other device. */
-  const isRewritten = (chat: string): boolean => store.snapshot().rewriting[chat] !== undefined;
-
-  /** Whether a draft from the gateway is to stand in this composer; one that is passed over never comes back. */
-  function takes(chat: string, { t, device: writer }: NonNullable<ChatEntry["draft"]>): boolean {
-    if (t <= (draftAt.get(chat) ?? 0)) return false;
-    draftAt.set(chat, t);
-    const own = untold.get(chat)?.get("draft")?.at ?? 0;
-    const typed = isRewritten(chat) ? 0 : (work.typedAt.get(chat) ?? 0);
-    return writer !== device && t > own && Math.abs(clock.now() - typed) >= typing && !resting.has(chat);
+  function isRewritten(chat: string): boolean {
+    return store.snapshot().rewriting[chat] !== undefined;
   }
 
   /** What another window of this device has written stands here too, unless the person has written something else. */
@@ -167,7 +104,7 @@ export function createSync(store: Core & Sync): Sync {
       return;
     }
     apart.delete(chat);
-    draftAt.set(chat, t);
+    drafts.skip(chat, t);
     begun.set(chat, same);
     noteReturned(chat, kept);
     store.patch(({ drafts, replying }) => ({
@@ -228,12 +165,12 @@ export function createSync(store: Core & Sync): Sync {
   /** Tells many changes a few at a time; one that was taken back meanwhile is told no more. */
   function tellAll(chat: string, all: readonly ChatChange[]): void {
     if (isGuest()) return;
-    for (const change of all) note(chat, change);
+    for (const change of all) untold.note(chat, change);
     let next = 0;
     const work = async () => {
       while (next < all.length) {
         const change = all[next++]!;
-        if (untold.get(chat)?.get(subjectOf(change))?.change === change) await store.tellChat(chat, change);
+        if (untold.isCurrent(chat, change)) await store.tellChat(chat, change);
       }
     };
     for (let line = 0; line < toldAtOnce; line++) void work();
@@ -251,19 +188,7 @@ export function createSync(store: Core & Sync): Sync {
       work.chatRev = next;
       for (const [chat, entry] of Object.entries(record(chats))) store.adoptChat(chat, entry);
     }
-    const late = [...untold].flatMap(([chat, changes]) =>
-      [...changes]
-        .filter(([subject]) => subject !== "draft" || !resting.has(chat))
-        .filter(([, { at }]) => since < 0 || clock.now() - at >= answered)
-        .map(([subject]) => ({ chat, subject })),
-    );
-    for (const { chat, subject } of late) {
-      // Another window may have told it, or changed it since.
-      const change = changeFrom(record(readJson(storage, untoldUnder(chat, subject))).change);
-      if (!change) untold.get(chat)?.delete(subject);
-      else if (subject === "draft" && tellReceived(chat)) rest(chat);
-      else await store.tellChat(chat, change);
-    }
+    await drafts.tellLate(since < 0);
   });
 
   view.onFocus(() => {
@@ -288,61 +213,13 @@ export function createSync(store: Core & Sync): Sync {
    * that the composer is empty.
    */
   function tellSent(chat: string): void {
-    const text = held.get(chat);
-    const { lines, drafts } = store.snapshot();
+    const text = drafts.held(chat);
+    const { lines, drafts: written } = store.snapshot();
     if (text === undefined) return;
-    if (drafts[chat] || untold.get(chat)?.has("draft") || isRewritten(chat)) return void held.delete(chat);
+    if (written[chat] || untold.of(chat, "draft") || isRewritten(chat)) return void drafts.letGo(chat);
     if (!lines[chat]?.some((line) => line.role === "user" && line.text === text)) return;
-    held.delete(chat);
+    drafts.letGo(chat);
     store.queueDraft(chat);
-  }
-
-  /** A message that came back unsent outlives, with all that was changed in it, what another device writes there. */
-  function withReturned(chat: string, text: string): string {
-    const behind = work.cameBack.get(chat);
-    if (behind === undefined) return text;
-    const draft = store.snapshot().drafts[chat] ?? "";
-    const own = (draft.endsWith(behind) ? draft.slice(0, draft.length - behind.length) : draft).trim();
-    // A device that tells of it has it.
-    if (text.includes(own)) work.cameBack.delete(chat);
-    else work.cameBack.set(chat, text);
-    return text.includes(own) ? text : [own, text].filter(Boolean).join("\n\n");
-  }
-
-  /** What another device wrote in a room's composer, where this one begins to change it. */
-  function receivedIn(chat: string): DraftChange | undefined {
-    if (untold.get(chat)?.has("draft")) return undefined;
-    const { text = "", reply } = (isRoom(chat) && loadDraft(storage, chat)) || {};
-    return text && text.trim() !== held.get(chat) ? { draft: { text, reply } } : undefined;
-  }
-
-  /**
-   * Words that came back to a room's composer are given up only for a device that has told of them. Who changes what
-   * another device wrote tells of that first, and of the change once the others have heard.
-   */
-  function tellReceived(chat: string): boolean {
-    const own = untold.get(chat);
-    const known = own?.get("draft");
-    if (!own || !known?.received || store.snapshot().link.phase !== "ready") return false;
-    void store.tellChat(chat, known.received);
-    own.set("draft", { ...known, received: undefined });
-    keepUntold(chat, "draft");
-    heardAt.set(chat, clock.now() + heardAfter);
-    return true;
-  }
-
-  /** The draft is told once nobody has changed it for a moment. */
-  function rest(chat: string): void {
-    resting.get(chat)?.();
-    resting.set(
-      chat,
-      clock.after(Math.max(draftRests, (heardAt.get(chat) ?? 0) - clock.now()), () => {
-        resting.delete(chat);
-        if (tellReceived(chat)) return rest(chat);
-        const own = isRewritten(chat) ? untold.get(chat)?.get("draft")?.change : { draft: draftOf(chat) };
-        if (own) store.tellChat(chat, own);
-      }),
-    );
   }
 
   return {
@@ -350,19 +227,14 @@ export function createSync(store: Core & Sync): Sync {
 
     adoptChat(chat, raw) {
       const { hidden, pins, draft, seen } = entryFrom(raw);
-      const own = untold.get(chat);
-      const { hiddenLines, pinned, drafts, replying } = store.snapshot();
-      const hiddenNow = merged(hidden, hiddenLines[chat], (line) => own?.has(`hide ${line}`) ?? false);
-      const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => own?.has(`pin ${id}`) ?? false));
-      if (draft?.device === device && draft.text) held.set(chat, draft.text.trim());
-      else held.delete(chat);
-      const written = own?.get("draft");
-      // Others have changed it, too: this device doesn't know their words.
-      if (written?.received && draft && draft.text !== written.received.draft.text)
-        written.received = undefined;
+      const { hiddenLines, pinned } = store.snapshot();
+      const isOwn = (subject: string) => untold.of(chat, subject) !== undefined;
+      const hiddenNow = merged(hidden, hiddenLines[chat], (line) => isOwn(`hide ${line}`));
+      const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => isOwn(`pin ${id}`)));
+      const told = draft && drafts.hear(chat, draft);
       tellSent(chat);
-      const told = draft && takes(chat, draft) ? draft : undefined;
-      const taken = !told || isRewritten(chat) ? undefined : { ...told, text: withReturned(chat, told.text) };
+      const taken =
+        !told || isRewritten(chat) ? undefined : { ...told, text: drafts.withReturned(chat, told.text) };
       if (told && !taken) store.tell("drafted", { chat, text: told.text, reply: told.reply });
       store.patch({
         ...(!equal(hiddenLines[chat] ?? [], hiddenNow) && {
@@ -370,14 +242,14 @@ export function createSync(store: Core & Sync): Sync {
         }),
         ...(!equal(pinned[chat] ?? [], pinsNow) && { pinned: { ...pinned, [chat]: pinsNow } }),
         ...(taken && {
-          drafts: { ...drafts, [chat]: taken.text },
-          replying: { ...replying, [chat]: taken.reply },
+          drafts: { ...store.snapshot().drafts, [chat]: taken.text },
+          replying: { ...store.snapshot().replying, [chat]: taken.reply },
         }),
       });
       if (taken) {
         const { text, reply, t } = taken;
         keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat), behind: work.cameBack.get(chat) });
-        settle(chat, "draft");
+        untold.settle(chat, "draft");
         if (text !== told?.text) store.queueDraft(chat);
         if (!text) store.tell("emptied", { chat });
       }
@@ -392,39 +264,35 @@ export function createSync(store: Core & Sync): Sync {
 
     async tellChat(chat, change) {
       if (isGuest()) return;
-      const changes = note(chat, change);
+      untold.note(chat, change);
       const onWay = work.outbox.of(chat).some(({ nonce }) => nonce === lineOf(change));
       if (onWay || store.snapshot().link.phase !== "ready") {
-        const waits = () => changes.get("draft")?.change === change && draftOf(chat).text.trim() !== "";
+        const waits = () => untold.isCurrent(chat, change) && draftOf(chat).text.trim() !== "";
         if ("draft" in change) warnIfFleeting(store, chat, waits);
         return;
       }
-      const answer = await ask(store, "halvex.chat.patch", { chat, device, ...change });
-      if (answer === undefined || untold.get(chat) !== changes) return;
-      const subject = subjectOf(change);
-      if (changes.get(subject)?.change === change) settle(chat, subject);
-      if (subject === "draft" && work.outbox.of(chat).every(({ accepted }) => accepted))
-        endWarning(store, chat);
-      const { rev, entry } = record(answer);
-      if (rev === work.chatRev + 1) work.chatRev += 1;
-      // Of many changes the last answer tells of all.
-      if (isRecord(entry) && changes.size < toldAtOnce) store.adoptChat(chat, entry);
+      // What was written elsewhere meanwhile is heard first; then this is told, too.
+      if ("draft" in change && work.chatRev < 0) return;
+      await untold.post(chat, change, ({ rev, entry }) => {
+        if ("draft" in change && work.outbox.of(chat).every(({ accepted }) => accepted))
+          endWarning(store, chat);
+        if (rev === work.chatRev + 1) work.chatRev += 1;
+        // Of many changes the last answer tells of all.
+        if (isRecord(entry) && untold.count(chat) < toldAtOnce) store.adoptChat(chat, entry);
+      });
     },
 
     queueDraft(chat) {
       const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
-      if (!rewritten && !isGuest()) {
-        note(chat, { draft }, clock.now(), receivedIn(chat));
-        tellReceived(chat);
-      }
+      if (!rewritten && !isGuest()) drafts.note(chat);
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
           clock.after(keptAfter, () => store.keepDraft(chat)),
         );
-      if (!rewritten) rest(chat);
+      if (!rewritten) drafts.rest(chat);
     },
 
     keepDraft(chat) {
@@ -444,7 +312,7 @@ export function createSync(store: Core & Sync): Sync {
       } else if (!here) begun.set(chat, store.uuid());
       const which = { begun: begun.get(chat), after: ended.get(chat), behind: work.cameBack.get(chat) };
       if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), ...which });
-      keepUntold(chat, "draft");
+      untold.keep(chat, "draft");
     },
 
     reply(chat, quote) {
@@ -523,7 +391,7 @@ export function createSync(store: Core & Sync): Sync {
       const mark = marks.get(chat);
       const { lines, seen } = store.snapshot();
       const all = lines[chat] ?? [];
-      if (!mark || all.length === 0 || untold.get(chat)?.has("seen")) return;
+      if (!mark || all.length === 0 || untold.of(chat, "seen")) return;
       const now = seen[chat];
       const next = seenLine(all, mark.at);
       if (next === now) return;
@@ -536,23 +404,10 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     forgetMarks() {
-      for (const cancel of [...resting.values(), ...unkept.values()]) cancel();
-      for (const table of [
-        untold,
-        marks,
-        held,
-        heardAt,
-        seenAt,
-        resting,
-        unkept,
-        draftAt,
-        begun,
-        ended,
-        leftUnread,
-        assumed,
-        apart,
-      ])
-        table.clear();
+      for (const cancel of unkept.values()) cancel();
+      untold.clear();
+      drafts.clear();
+      for (const table of [marks, seenAt, unkept, begun, ended, leftUnread, assumed, apart]) table.clear();
       dropMarks(storage);
     },
   };

@@ -1,0 +1,103 @@
+import { describe, expect, test } from "vitest";
+import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
+import type { CoreOptions } from "../../src/renderer/app/store/core.ts";
+import { createStore as createMac } from "../../src/renderer/app/store/store.ts";
+import { simulate } from "../../src/renderer/app/store/testing.ts";
+import type { State } from "./state.ts";
+import { createStore as createPhone } from "./store.ts";
+import { noFiles } from "./waiting-files.ts";
+
+interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply"> {
+  snapshot(): Pick<State, "drafts" | "replying" | "faults"> & { farewell?: string };
+  send(chat: string, text: string, extra?: { quote?: Quote }): unknown;
+}
+
+const makers: Record<"Mac" | "phone", (options: CoreOptions) => Store> = {
+  Mac: createMac,
+  phone: (options) => createPhone({ ...options, files: noFiles() }),
+};
+type Device = keyof typeof makers;
+
+const chat = "digest";
+
+/** Two devices of one person. */
+async function open(...kinds: [Device, Device]) {
+  const makes = kinds.map((kind) => makers[kind]);
+  const { pass, ...world } = simulate({ make: (options: CoreOptions) => makes.shift()!(options) });
+  const devices = [await world.open(), await world.open()] as const;
+  const [one, other] = devices;
+  await pass(3000);
+  /** What stands before the person on either, in composers and in notices beside them. */
+  const inSight = (id = chat) =>
+    devices
+      .map(({ store }) => store.snapshot())
+      .map(({ drafts, faults, farewell }) => [drafts[id], faults[id], farewell].join("|"))
+      .join("|");
+  return { one, other, pass, inSight };
+}
+
+describe.each<[Device, Device]>([
+  ["Mac", "phone"],
+  ["phone", "Mac"],
+  ["phone", "phone"],
+])("written on a %s, with a %s beside it", (...kinds) => {
+  test("a draft is gone on with on the other, and leaves both when it is sent", async () => {
+    const { one, other, pass } = await open(...kinds);
+    const quote = { id: "1", text: "早报" };
+    one.store.draft(chat, "明天几点");
+    one.store.reply(chat, quote);
+    await pass(9000);
+    expect(other.store.snapshot()).toMatchObject({
+      drafts: { [chat]: "明天几点" },
+      replying: { [chat]: quote },
+    });
+    other.store.draft(chat, "后天几点");
+    await pass(9000);
+    expect(one.store.snapshot().drafts[chat]).toBe("后天几点");
+    other.store.draft(chat, "");
+    void other.store.send(chat, "后天几点", { quote });
+    await pass(20_000);
+    for (const { store } of [one, other]) {
+      const { drafts, replying, faults, farewell } = store.snapshot();
+      expect([drafts[chat], replying[chat], faults[chat] || farewell || ""]).toEqual(["", undefined, ""]);
+    }
+  });
+
+  test.each([0, 1000, 3000, 5000])("two drafts begun %i ms apart stay in sight", async (apart) => {
+    const { one, other, pass, inSight } = await open(...kinds);
+    one.store.draft(chat, "先写的");
+    await pass(apart);
+    other.store.draft(chat, `${other.store.snapshot().drafts[chat] ?? ""}后写的`);
+    await pass(30_000);
+    expect(inSight()).toContain("先写的");
+    expect(inSight()).toContain("后写的");
+  });
+
+  test.each([
+    ["writes before", "另一句"],
+    ["writes after", "另一句"],
+    ["sends a message before", ""],
+    ["sends a message after", ""],
+  ])("what is written without a link stays in sight though the other %s", async (order, left) => {
+    const { one, other, pass, inSight } = await open(...kinds);
+    await one.setLink({ phase: "offline" });
+    const steps = [
+      () => one.store.draft(chat, "隧道里写的"),
+      () => {
+        other.store.draft(chat, "另一句");
+        if (left) return;
+        other.store.draft(chat, "");
+        void other.store.send(chat, "另一句");
+      },
+    ];
+    for (const step of order.endsWith("after") ? steps : steps.reverse()) {
+      step();
+      await pass(60_000);
+    }
+    await one.setLink({ phase: "ready" });
+    await pass(30_000);
+    expect(inSight()).toContain("隧道里写的");
+    if (left) expect(inSight()).toContain(left);
+    else expect(other.store.snapshot().drafts[chat]).toBe("隧道里写的");
+  });
+});
