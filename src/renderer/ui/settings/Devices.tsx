@@ -133,7 +133,7 @@ function PhoneInvite() {
   const [open, setOpen] = useState(false);
   return (
     <>
-      <Row title="连接手机" note="出一个二维码，在手机 Halvex Bot 的设置里点「扫码连接电脑」扫一下">
+      <Row title="连接手机" note="出一个二维码，用手机的相机扫一下">
         <Button size={28} onClick={() => setOpen(true)}>
           出二维码
         </Button>

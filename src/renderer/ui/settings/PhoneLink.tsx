@@ -7,7 +7,7 @@ import { Button, IconButton } from "../kit/Button.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import { shimmer } from "../kit/Skeleton.tsx";
-import { makeInvite } from "./invite.ts";
+import { makeInvite, setupLink } from "./invite.ts";
 import styles from "./PhoneLink.module.css";
 import { matrix } from "./qr.ts";
 
@@ -41,7 +41,7 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
         <IconButton className={styles.close} name="close" label="关闭" onClick={onClose} />
         <Avatar look={brandLook} size={48} />
         <div className={styles.square}>
-          {invite ? <Code text={invite.code} faint={!live} /> : <i className={shimmer} />}
+          {invite ? <Code text={setupLink(invite.code)} faint={!live} /> : <i className={shimmer} />}
           {!busy && (problem || (invite && !live)) && (
             <div className={styles.over} role="alert">
               {problem || "二维码过期了"}
@@ -52,7 +52,7 @@ export function PhoneLink({ onClose }: { onClose(): void }) {
           )}
         </div>
         <h1>手机上的 Halvex Bot</h1>
-        <p>手机设置里点「扫码连接电脑」</p>
+        <p>用手机的相机扫一下。扫不了就拷贝连接码，在手机上点「输入地址或连接码」</p>
         <p>{invite && (ends === undefined || !live) ? "" : `${minutes} 分钟内有效 · `}只给自己的手机扫</p>
         <footer>
           <Copy disabled={!live} text={invite?.code ?? ""}>

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { makeInvite } from "./invite.ts";
+import { unwrap } from "../../../shared/setup.ts";
+import { makeInvite, setupLink } from "./invite.ts";
 import { matrix } from "./qr.ts";
 
 const refuse = () => Promise.reject(new Error("没有"));
@@ -13,7 +14,9 @@ test("a code of the person's own ends with the part that ends first", async () =
   const setup = { setupCode: "aaa", expiresAtMs: 10 };
   const grant = { grant: "g:1", expiresAt: 3 };
   const both = { "device.pair.setupCode": setup, "/session/grant": grant };
-  expect(await makeInvite(host(both))).toEqual({ code: "hx1:aaa:g:1", expiresAt: 3 });
+  const invite = await makeInvite(host(both));
+  expect(invite).toEqual({ code: "hx1:aaa:g:1", expiresAt: 3 });
+  expect(unwrap(setupLink(invite.code))).toEqual({ setup: "aaa:g", grant: "1" });
   const endless = { "device.pair.setupCode": { setupCode: "aaa" }, "/session/grant": { grant: "g" } };
   expect(await makeInvite(host(endless))).toEqual({ code: "hx1:aaa:g" });
 });

@@ -3,7 +3,7 @@ import { addressOf, httpOrigin } from "../../../shared/origins.ts";
 import { number, record, string } from "../../../shared/read.ts";
 import { parseSetup } from "../../../shared/setup.ts";
 
-/** What a phone scans to join. */
+/** What lets a phone join. */
 interface PairingInvite {
   code: string;
   /** Absent for one that does not end. */
@@ -14,6 +14,11 @@ const nothing = () => undefined;
 
 /** What the densest QR code holds. */
 const longest = 2300;
+
+/** What a phone's camera reads: it opens the application there, which joins with the code. */
+export const setupLink = (code: string): string => `halvexbot://setup?code=${encodeURIComponent(code)}`;
+
+const fits = (code: string): boolean => setupLink(code).length <= longest;
 
 /** The phone brings the key to the cloud service where the setup leads: that must be the service itself. */
 function leadsTo(origin: string, setupCode: string): boolean {
@@ -37,7 +42,7 @@ export async function makeInvite(
   const { grant: key, expiresAt } = record(grant);
   const safe = origin === undefined || leadsTo(origin, string(setupCode));
   const own = `hx1:${string(setupCode)}:${string(key)}`;
-  if (string(setupCode) && string(key) && own.length <= longest && safe) {
+  if (string(setupCode) && string(key) && fits(own) && safe) {
     const ends = [number(expiresAtMs), number(expiresAt)].filter((end) => end !== undefined);
     return {
       code: own,
@@ -46,6 +51,6 @@ export async function makeInvite(
   }
   const invite = record(await host.session("/session/invite", { method: "POST", body: {} }));
   const code = string(invite.code);
-  if (!code || code.length > longest) throw new Error("云端没给出连接码，过一会儿再试");
+  if (!code || !fits(code)) throw new Error("云端没给出连接码，过一会儿再试");
   return { code, expiresAt: number(invite.expiresAt) };
 }
