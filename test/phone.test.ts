@@ -144,6 +144,15 @@ test("the link that launched the application is not followed again by a page tha
   await page.getByRole("log").waitFor();
 });
 
+test("a phone that was removed says so in its list, and leads to where the gateway is left", async () => {
+  await joined();
+  await inList(/小满/).waitFor();
+  gateway.switches.forget();
+  await page.getByRole("navigation").getByText("这台设备被移出了").waitFor();
+  await page.getByRole("button", { name: "再试一次" }).tap();
+  await page.getByRole("button", { name: "断开连接" }).waitFor();
+});
+
 test("two quick taps turn one page of the guide", async () => {
   await joined();
   await page.getByRole("button", { name: "账户" }).tap();
