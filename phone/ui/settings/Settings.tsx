@@ -127,7 +127,7 @@ function Home({ onOpen, onPanel }: { onOpen(section: string): void; onPanel: OnP
           <Switch label="通知" checked={prefs.notify} onChange={(notify) => store.setPrefs({ notify })} />
         </Row>
         <LinkRow icon="sun" title="外观" value={themes[prefs.theme]} onClick={to("appearance")} />
-        <LinkRow icon="globe" title="语言" value="简体中文" onClick={to("appearance")} />
+        <LinkRow icon="globe" title="语言" value="简体中文" />
       </Group>
       <Group>
         <LinkRow icon="info" title="新手引导" onClick={() => onPanel({ kind: "guide" })} />

@@ -108,8 +108,8 @@ export const accountMenu = (onPanel: OnPanel, member: boolean): MenuItem[] => [
     ? []
     : [
         {
-          icon: "people",
-          label: "邀请成员",
+          icon: "phone",
+          label: "管理你的设备",
           run: () => onPanel({ kind: "settings", focus: "devices" }),
         } as const,
       ]),
