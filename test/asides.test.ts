@@ -160,8 +160,14 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   expect(await pane.getByRole("textbox").inputValue()).toBe("");
 
   await page.getByTitle("看这个例行任务").press("Enter");
-  await page.getByRole("dialog", { name: "例行任务" }).getByText("每天早上的行业摘要").waitFor();
+  const routine = page.getByRole("dialog", { name: "例行任务" });
+  await routine.getByText("每天早上的行业摘要").waitFor();
   await keyboard.press("Escape");
+  await page.getByTitle("看这个例行任务").press("Enter");
+  await routine.getByRole("button", { name: "删除" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "删除" }).click();
+  await page.getByText("来自一个已删掉的例行任务").waitFor();
+  await routine.waitFor({ state: "detached" });
 
   const name = page.getByRole("heading", { level: 1 }).getByRole("button");
   await name.press("Enter");

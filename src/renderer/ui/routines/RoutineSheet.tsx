@@ -134,11 +134,11 @@ function Actions({ bot, routine, onChanged, onClose }: ActionsProps) {
       "没跑起来",
     );
   const remove = async () => {
-    const drop = async () => {
-      await removeRoutine(store, id);
-      await onChanged();
+    const gone = () => {
+      onClose();
+      void onChanged();
     };
-    await act("remove", drop, onClose, "没删掉");
+    await act("remove", () => removeRoutine(store, id), gone, "没删掉");
     setAsking(false);
   };
   const change = () => {
