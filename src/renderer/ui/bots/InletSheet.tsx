@@ -59,9 +59,20 @@ function Tokens({ bot, kind, onDone }: InletSheetProps) {
         。它在那边和在这里是同一个 Bot，记得同样的事，用同样的工具。私信要你先在这里批准一次。
       </p>
       <ol>
-        {steps.map((step) => (
-          <li key={step}>{step}</li>
-        ))}
+        {steps.map((step) => {
+          const [before, address, after] = step.split(/(https:\S+)/);
+          return (
+            <li key={step}>
+              {before}
+              {address && (
+                <a href={address} target="_blank" rel="noreferrer">
+                  {address}
+                </a>
+              )}
+              {after}
+            </li>
+          );
+        })}
       </ol>
       {id === "slack" && (
         <Button icon="external" onClick={() => open(slackCreateUrl(bot.name))}>
