@@ -186,7 +186,10 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
       read: () => thread().then(() => textIn(pane.getByRole("textbox"))),
       text: "",
       enter: 0.3,
-      entered: (text) => pane.getByText(text, { exact: true }).waitFor(),
+      entered: async (text) => {
+        await thread();
+        await pane.getByText(text, { exact: true }).waitFor();
+      },
     },
     {
       name: "group's name",
