@@ -17,24 +17,16 @@ const card = (id: string): Approval => ({
   expiresAt: 60_000,
 });
 
-test("a page that begins to listen late is told all the same, and no other twice", () => {
-  const clock = heldClock(0);
+test("a page is told what waits as soon as it listens, and no other twice", () => {
   const told: unknown[] = [];
-  const opened: ((window: Window) => void)[] = [];
   const windows = ["late", "soon"].map((name) => ({
-    on: (_: string, loaded: () => void) => loaded(),
     push: (channel: string) => channel === channels.approval && told.push(name),
   })) as unknown as Window[];
-  const desktop = { windows, on: (_: string, hear: (window: Window) => void) => opened.push(hear) };
-  const board = new Board(desktop as unknown as Desktop, { window: null } as MainWindow, clock);
+  const board = new Board({ windows } as unknown as Desktop, { window: null } as MainWindow, heldClock(0));
   board.announce(card("a"));
   told.length = 0;
-  const [late, soon] = windows as [Window, Window];
-  for (const window of windows) opened[0]?.(window);
-  board.listens(soon);
-  clock.pass(300);
-  for (let time = 0; time < 2; time++) for (const window of [soon, late]) board.listens(window);
-  expect(told).toEqual(["late", "soon", "late"]);
+  for (const window of windows.toReversed()) board.tell(window);
+  expect(told).toEqual(["soon", "late"]);
 });
 
 test("a person elsewhere is called only for what no window answered, and led to it", () => {
@@ -43,7 +35,6 @@ test("a person elsewhere is called only for what no window answered, and led to 
   const led: unknown[] = [];
   const desktop: Partial<Desktop> = {
     windows: [],
-    on: () => {},
     notify: ({ body }, press) => Boolean(notices.push({ body, press })),
   };
   const main: Partial<MainWindow> = { window: null, reveal: (link) => led.push(link) };
@@ -63,7 +54,7 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   const clock = heldClock(0);
   const shown: unknown[] = [];
   const windows = [{ push: (_: string, card: Approval) => shown.push(card.id) }];
-  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const desktop = { windows, notify: () => true } as unknown as Desktop;
   const board = new Board(desktop, { window: null } as MainWindow, clock);
   let ended = false;
   await board.handOver(
@@ -88,7 +79,7 @@ test("of hundreds of questions so many come up as somebody looks through, and th
   const clock = heldClock(0);
   const shown: string[] = [];
   const windows = [{ push: (_: string, { id }: Approval) => shown.push(id) }];
-  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const desktop = { windows, notify: () => true } as unknown as Desktop;
   const board = new Board(desktop, { window: null } as MainWindow, clock);
   const group = "agent:digest:telegram:group:-1";
   const all = Array.from({ length: 600 }, (_, index) => String(index));
@@ -110,7 +101,7 @@ test("what others ask steps aside for the person's own work, and comes back afte
   const clock = heldClock(0);
   const told: unknown[] = [];
   const windows = [{ push: (_: string, { id, event }: Raw) => told.push(id ?? event) }];
-  const desktop = { windows, on: () => {}, notify: () => true } as unknown as Desktop;
+  const desktop = { windows, notify: () => true } as unknown as Desktop;
   const board = new Board(desktop, { window: null } as MainWindow, clock);
   const asks = (id: string) => board.announce({ ...card(id), sessionKey: "agent:digest:telegram:group:-1" });
   asks("a");

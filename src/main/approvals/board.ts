@@ -8,8 +8,6 @@ import type { Desktop, Window } from "../desktop/desktop.ts";
 import { broadcast } from "../handle.ts";
 import type { MainWindow } from "../windows/main.ts";
 
-/** How long a page that has just loaded may take until it listens. */
-const settling = 300;
 /** How long a window may take to answer a card by itself. */
 const answering = 500;
 
@@ -33,16 +31,13 @@ interface Words {
 
 /** What the Bots want, did and can reach on this computer, for every window: also for one that opens later. */
 export class Board {
-  readonly #desktop: Pick<Desktop, "windows" | "notify" | "on">;
+  readonly #desktop: Pick<Desktop, "windows" | "notify">;
   readonly #main: Pick<MainWindow, "window" | "reveal">;
   readonly #clock: Clock;
   readonly #cards = new Map<string, Approval>();
   readonly #announced = new Set<string>();
   /** Cards that wait and of which a notice told. */
   readonly #called = new Set<string>();
-  /** Windows that have heard all this, and those whose page listens for certain. */
-  readonly #told = new WeakSet<Window>();
-  readonly #listening = new WeakSet<Window>();
   /** So many times a Bot's clicks and keys are under way, and what came up meanwhile. */
   #hands = 0;
   /** Until then nobody but the person's own conversations may ask. */
@@ -56,16 +51,13 @@ export class Board {
   #node: NodeStatus = "off";
 
   constructor(
-    desktop: Pick<Desktop, "windows" | "notify" | "on">,
+    desktop: Pick<Desktop, "windows" | "notify">,
     main: Pick<MainWindow, "window" | "reveal">,
     clock: Clock,
   ) {
     this.#desktop = desktop;
     this.#main = main;
     this.#clock = clock;
-    desktop.on("opened", (window) =>
-      window.on("loaded", () => clock.after(settling, () => this.#tell(window))),
-    );
   }
 
   /**
@@ -204,16 +196,8 @@ export class Board {
     );
   }
 
-  /** The page of that window has asked something, and so listens: on a busy computer it may have begun late. */
-  listens(window: Window): void {
-    if (this.#listening.has(window)) return;
-    this.#listening.add(window);
-    if (this.#told.has(window)) this.#tell(window);
-  }
-
-  #tell(window: Window): void {
-    if (!this.#desktop.windows.includes(window)) return;
-    this.#told.add(window);
+  /** Tells a window whose page has begun to listen. */
+  tell(window: Window): void {
     window.push(channels.node, this.#node);
     for (const entry of this.#trail) window.push(channels.trail, entry);
     for (const card of this.#open) window.push(channels.approval, card);

@@ -269,7 +269,7 @@ export function createDevice(setting: DeviceSetting): Device {
       drop(`plugin:${string(record(payload).id)}`);
       mirrors.resolved(payload);
     },
-    listens: (window) => board.listens(window),
+    listens: (window) => board.tell(window),
     detach: () => node.detach(),
   };
 }
