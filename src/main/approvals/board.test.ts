@@ -48,6 +48,13 @@ test("a person elsewhere is called only for what no window answered, and led to 
   expect(notices.map(({ body }) => body)).toEqual(["waits"]);
   notices[0]?.press?.();
   expect(led).toEqual(["halvexbot://bot?id=digest"]);
+
+  // Who was called often enough is called again once none of that waits any more.
+  for (const id of ["b", "c", "d"]) board.announce(card(id));
+  clock.pass(60_000);
+  board.announce({ ...card("later"), expiresAt: 120_000 });
+  clock.pass(1000);
+  expect(notices.map(({ body }) => body)).toEqual(["waits", "b", "c", "later"]);
 });
 
 test("no card comes up under a Bot's clicks, and no click is made while one waits", async () => {

@@ -82,7 +82,9 @@ export class Board {
       if (!this.#cards.has(card.id)) return;
       call();
       const asker = askerOf(card.sessionKey);
-      const others = [...this.#called].filter((id) => askerOf(this.#cards.get(id)?.sessionKey) === asker);
+      const others = this.#open.filter(
+        ({ id, sessionKey }) => this.#called.has(id) && askerOf(sessionKey) === asker,
+      );
       if (others.length >= mostNotices) return;
       this.#called.add(card.id);
       this.#notify(notice, botOf(card.sessionKey));
