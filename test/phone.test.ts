@@ -153,6 +153,30 @@ test("a phone that was removed says so in its list, and leads to where the gatew
   await page.getByRole("button", { name: "断开连接" }).waitFor();
 });
 
+test("a notice leads from the list to its chat", async () => {
+  await phone.addInitScript(() => {
+    document.hasFocus = () => false;
+    class Notification {
+      static permission = "granted";
+      onclick() {}
+      constructor() {
+        Object.assign(globalThis, { notice: this });
+      }
+    }
+    Object.assign(globalThis, { Notification });
+  });
+  await joined();
+  await inList(/小满/).tap();
+  const field = page.getByRole("textbox", { name: /小满/ });
+  await field.fill("在吗");
+  await page.getByRole("button", { name: "发送" }).tap();
+  await expect.poll(() => page.evaluate("globalThis.notice !== undefined")).toBe(true);
+  await page.getByRole("button", { name: "返回" }).tap();
+  await field.waitFor({ state: "hidden" });
+  await page.evaluate("notice.onclick()");
+  await field.waitFor();
+});
+
 test("two quick taps turn one page of the guide", async () => {
   await joined();
   await page.getByRole("button", { name: "账户" }).tap();

@@ -2,6 +2,7 @@ import { faultOf, reasonOf, silenceOf } from "../../src/renderer/app/model/fault
 import { parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { plain } from "../../src/renderer/app/model/text.ts";
+import { route } from "../../src/renderer/app/route.ts";
 import { cut, record, text } from "../../src/shared/read.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import { follow } from "../model/turn.ts";
@@ -30,7 +31,7 @@ export function createRuns(core: Core & Chats & Listing) {
     if (!bot || !prefs.notify || view.focused() || view.mayNotify() !== "granted") return;
     const last = lines[chat]?.findLast((line) => line.role === "bot");
     const body = problem ? `没做完：${problem}` : cut(plain(last?.text ?? ""), 120);
-    if (body) view.notify(bot.name, body, () => core.select(chat));
+    if (body) view.notify(bot.name, body, () => route(`halvexbot://bot?id=${encodeURIComponent(chat)}`));
   }
 
   /** The reply stays on screen until the transcript shows it. */
