@@ -1,4 +1,10 @@
-import { whyOutdated } from "../../src/renderer/app/model/answers.ts";
+import {
+  answeredElsewhere,
+  answerKey,
+  isOutdone,
+  lastSaid,
+  whyOutdated,
+} from "../../src/renderer/app/model/answers.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -6,7 +12,7 @@ import { sendable } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import type { Composers, SendExtra } from "./composers.ts";
-import { type Core, fault, post, setOut } from "./core.ts";
+import { type Core, fault, NotSent, post, setOut } from "./core.ts";
 import type { RoomSending } from "./room-sending.ts";
 import type { Runs } from "./runs.ts";
 
@@ -24,7 +30,7 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
     // Two Bots may have the same name.
     const others = mentions.filter(({ id, name }) => id !== bot && named.includes(name));
     const { gateway } = core.work;
-    const after = core.snapshot().lines[bot]?.at(-1)?.id;
+    const said = lastSaid(core.snapshot().lines[bot] ?? []);
     let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);
     const back = async () => {
@@ -32,7 +38,7 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
       if (!answers || !(await core.load(bot))) return;
       const { nonce, at = 0 } = departure.line;
       const others = (core.snapshot().lines[bot] ?? []).filter((line) => !isCopy(line, nonce));
-      const outdated = whyOutdated(others, { answers, after }, new Set(), at);
+      const outdated = whyOutdated(others, { answers, said }, new Set(), at);
       if (outdated) throw new Error(outdated);
     };
     try {
@@ -55,7 +61,13 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
         attachments.filter(({ id }) => letter.files.includes(id)),
         back,
       );
-      if (core.work.gateway === gateway) core.arrive(bot);
+      if (core.work.gateway !== gateway) return true;
+      const shared = extra.answers && line.nonce === answerKey(extra.answers, said);
+      if (shared && (await core.load(bot))) {
+        const lines = core.snapshot().lines[bot] ?? [];
+        if (isOutdone(lines, line.nonce, message)) throw new NotSent(answeredElsewhere);
+      }
+      core.arrive(bot);
       return true;
     } catch (error) {
       if (core.work.gateway !== gateway) return false;

@@ -1,5 +1,6 @@
 import type { BuyCard, Card, TakeoverCard } from "./cards.ts";
 import type { ChatLine } from "./lines.ts";
+import { cleanUser } from "./text.ts";
 
 /** What each choice of a card says to the Bot, by its label. */
 export function cardChoices(card: Card): Readonly<Record<string, string>> {
@@ -34,29 +35,52 @@ export const passedText = ({ step, site }: TakeoverCard): string | undefined =>
 const decidesOn = ({ item }: BuyCard, text: string): boolean =>
   /^(?:允许|先不)/.test(text) && text.includes(`「${item}」`);
 
+const isSaid = (line: ChatLine): boolean => line.role !== "user" || !line.send;
+
+const nameOf = (line: ChatLine): string => ("nonce" in line && line.nonce) || line.id;
+
+export const answeredElsewhere = "这个问题已经在别处答过了";
+
+/** The person's last message that the gateway has, by the name that all of their devices know. */
+export function lastSaid(lines: readonly ChatLine[]): string | undefined {
+  const last = lines.findLast((line) => line.role === "user" && isSaid(line));
+  return last && nameOf(last);
+}
+
+/**
+ * The key of an answer that waits for the link. It is the same on every device where the question is answered so: of
+ * these the gateway takes the first alone.
+ */
+export const answerKey = (answers: string, said = ""): string => `answer-${answers}-${said}`;
+
+/** Whether under this message's key the gateway has taken another device's answer. */
+export const isOutdone = (lines: readonly ChatLine[], nonce: string, message: string): boolean =>
+  lines.some(
+    (line) =>
+      line.role === "user" && isSaid(line) && line.nonce === nonce && line.text !== cleanUser(message).text,
+  );
+
 /**
  * Why an answer that waited for the link is not to go out: since it was written the person has said something on another
  * device, where none of these messages was sent, and the Bot goes by that; or they have begun the conversation afresh.
- * What stood between the question and the answer, up to the line `after`, they had seen: old cards can be answered, too.
+ * What they had `said` until then doesn't count: old cards can be answered, too.
  */
 export function whyOutdated(
   lines: readonly ChatLine[],
-  { answers, after }: { answers: string; after?: string },
+  { answers, said }: { answers: string; said?: string },
   own: ReadonlySet<string>,
   answeredAt: number,
 ): string | undefined {
-  const isSaid = (line: ChatLine) => line.role !== "user" || !line.send;
   const asked = lines.findLastIndex((line) => line.id === answers && isSaid(line));
   if (asked < 0)
     return lines.filter(isSaid).every(({ at = 0 }) => at > answeredAt)
       ? "这个问题已经不在对话里了"
       : undefined;
-  // A message of their own that waits as well stands behind whatever comes before it.
-  const seen = own.has(after ?? "") ? -1 : lines.findLastIndex(({ id }) => id === after);
+  const seen = lines.findLastIndex((line) => nameOf(line) === said);
   const elsewhere = lines
     .slice(Math.max(asked, seen) + 1)
     .some((line) => line.role === "user" && isSaid(line) && !own.has(line.nonce ?? ""));
-  return elsewhere ? "这个问题已经在别处答过了" : undefined;
+  return elsewhere ? answeredElsewhere : undefined;
 }
 
 /**

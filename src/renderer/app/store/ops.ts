@@ -95,6 +95,8 @@ export interface OutboxItem {
   quoted?: string;
   /** The line whose question or card this answers, unless the person wants it to go in any case. */
   answers?: string;
+  /** What the person had said last when they answered that. */
+  said?: string;
   /** It comes in the place of that message, which is being cut off; until then the rewriting keeps its words. */
   instead?: string;
   /** In a thread: the message that it replaces, until that is done. */

@@ -1,10 +1,13 @@
 import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
 import { missedLink } from "../../../shared/unheard.ts";
+import { answeredElsewhere, answerKey, lastSaid } from "../model/answers.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
+import { isRoom } from "../model/rooms.ts";
 import { quoteOf, sendable } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
+import { holds } from "./arrivals.ts";
 import type { Core } from "./core.ts";
 import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
@@ -41,11 +44,31 @@ export function endWarning(core: Core, chat: string): void {
   if (core.snapshot().faults[chat] === fleeting) fault(core, chat, "");
 }
 
+/** The key of a new message. */
+export function nonceOf(core: Core, chat: string, lines: readonly ChatLine[], answers?: string): string {
+  const key = answers && answerKey(answers, lastSaid(lines));
+  const isFree = key && core.snapshot().link.phase !== "ready" && !isRoom(chat) && !holds(lines, key);
+  return isFree ? key : core.uuid();
+}
+
+/** Under its key the gateway has taken another device's answer: this one stands beside that, unsent. */
+export function outdone(core: Core, chat: string, item: OutboxItem): void {
+  const { outbox } = core.work;
+  const nonce = core.uuid();
+  const send = { state: "failed" as const, since: core.clock.now(), error: answeredElsewhere };
+  const own = { ...item, nonce, accepted: undefined, line: { ...item.line, id: nonce, send } };
+  outbox.set(
+    chat,
+    outbox.of(chat).map((one) => (one.nonce === item.nonce ? own : one)),
+  );
+}
+
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
   const { attachments = [], quote, to, answers } = extra;
   const quoted = quote && quoteOf(quote.text);
-  const nonce = core.uuid();
+  const lines = core.snapshot().lines[chat] ?? [];
+  const nonce = nonceOf(core, chat, lines, answers);
   const at = core.clock.now();
   const line: UserLine = {
     id: nonce,
@@ -58,7 +81,7 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     send: { state: "sending", since: at },
   };
   remember(nonce, { bot: chat, text, at }, attachments);
-  const after = core.snapshot().lines[chat]?.at(-1)?.id;
+  const after = lines.at(-1)?.id;
   const item: OutboxItem = {
     line,
     message: text,
@@ -66,7 +89,7 @@ export function take(core: Core, chat: string, text: string, extra: SendExtra): 
     nonce,
     after,
     ...(quote?.id && { quoted: quote.id }),
-    ...(answers !== undefined && { answers }),
+    ...(answers !== undefined && { answers, said: lastSaid(lines) }),
     ...(extra.coming && { coming: true }),
   };
   const { outbox } = core.work;

@@ -336,19 +336,26 @@ test.each([
   },
 );
 
-test("an older card can be answered without a link, too, behind what was said elsewhere before", async () => {
-  const { store, world, asked, setLink, pass } = await begin();
-  const question = store.snapshot().lines.main!.at(-1)!.id;
-  const elsewhere = { sessionKey: "agent:main:main", message: "先看看别的", idempotencyKey: "x" };
-  await world.request("chat.send", elsewhere);
-  await pass(60_000);
-  await setLink({ phase: "offline" });
-  store.send("main", "就订第二班", { answers: question });
-  await pass(5000);
-  await setLink({ phase: "ready" });
-  await pass(60_000);
-  expect(asked("chat.send").at(-1)).toMatchObject({ message: "就订第二班" });
-});
+test.each([
+  ["", []],
+  [" and here since", ["稍等"]],
+])(
+  "an older card can be answered without a link, too, behind what was said elsewhere before%s",
+  async (_, own) => {
+    const { store, world, asked, setLink, pass } = await begin();
+    const question = store.snapshot().lines.main!.at(-1)!.id;
+    const elsewhere = { sessionKey: "agent:main:main", message: "先看看别的", idempotencyKey: "x" };
+    await world.request("chat.send", elsewhere);
+    await pass(60_000);
+    await setLink({ phase: "offline" });
+    for (const text of own) store.send("main", text);
+    store.send("main", "就订第二班", { answers: question });
+    await pass(5000);
+    await setLink({ phase: "ready" });
+    await pass(60_000);
+    expect(asked("chat.send").at(-1)).toMatchObject({ message: "就订第二班" });
+  },
+);
 
 test("an answer that waited for the link is no word to a Bot that has forgotten the question", async () => {
   const { store, world, asked, note, setLink, pass } = await begin();

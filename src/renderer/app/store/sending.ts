@@ -1,5 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { whyOutdated } from "../model/answers.ts";
+import { answerKey, isOutdone, whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -21,6 +21,7 @@ import {
   forgotten,
   hopeless,
   letOthersFirst,
+  outdone,
   paragraphs,
   post,
   redraw,
@@ -154,6 +155,18 @@ export function createSending(
   // What the transcript shows has arrived, whatever became of the answer.
   store.on("shown", ({ chat, arrived }) => {
     if (arrived.size === 0) return;
+    const lines = store.snapshot().lines[chat] ?? [];
+    const late = outbox
+      .of(chat)
+      .filter(({ nonce, answers, message }) => answers && isOutdone(lines, nonce, message));
+    for (const item of late) {
+      stopRetry(item.nonce);
+      outdone(store, chat, item);
+    }
+    if (late.length > 0) {
+      store.tell("unsent", { chat });
+      return store.show(chat);
+    }
     for (const { nonce, accepted } of outbox.of(chat)) {
       if (accepted || !arrived.has(nonce)) continue;
       stopRetry(nonce);
@@ -228,7 +241,7 @@ export function createSending(
 
   async function tryOnce(
     id: string,
-    { nonce, line, answers, after }: OutboxItem,
+    { nonce, line, answers, said }: OutboxItem,
     signal: AbortSignal,
   ): Promise<void> {
     const { state, offlineAt } = line.send ?? {};
@@ -240,11 +253,12 @@ export function createSending(
     signal.addEventListener("abort", endTurn);
     try {
       if (answers && written) {
-        await letOthersFirst(store);
+        // It goes by its own key: another device may be back at the same moment.
+        if (nonce !== answerKey(answers, said)) await letOthersFirst(store);
         await store.pull(id);
         signal.throwIfAborted();
         const { lines } = store.snapshot();
-        const outdated = whyOutdated(lines[id] ?? [], { answers, after }, handed, written.offlineAt);
+        const outdated = whyOutdated(lines[id] ?? [], { answers, said }, handed, written.offlineAt);
         // It may have been on its way as the link broke, and have arrived first.
         if (!find(id, nonce)?.accepted && outdated) {
           endTurn();

@@ -5,7 +5,7 @@ import { ask } from "../chats/ask.ts";
 import { askReactions } from "../chats/reactions.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { whyOutdated } from "../model/answers.ts";
+import { answerKey, lastSaid, whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import {
@@ -35,6 +35,7 @@ import {
   endWarning,
   forgotten,
   letOthersFirst,
+  nonceOf,
   postThrough,
   shownAfter,
   warnIfFleeting,
@@ -289,7 +290,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       attachments: [],
       after: lines[(place < 0 ? lines.length : place) - 1]?.id,
       ...(instead !== undefined && { replaces: instead }),
-      ...(answers !== undefined && { answers }),
+      ...(answers !== undefined && { answers, said: lastSaid(lines) }),
     };
     const others = outbox
       .of(key)
@@ -383,14 +384,14 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   async function tryOnce(key: string, nonce: string): Promise<void> {
     const item = find(key, nonce);
     if (!item || item.accepted) return;
-    const { answers, after, message, line } = item;
+    const { answers, said, message, line } = item;
     const { since = clock.now(), offlineAt } = line.send ?? {};
     const waits = () => outbox.of(key).some((one) => one.nonce === nonce && !one.accepted);
     const back = async () => {
       if (answers === undefined) return;
-      await letOthersFirst(store);
+      if (nonce !== answerKey(answers, said)) await letOthersFirst(store);
       await store.loadThread(key);
-      const outdated = whyOutdated(linesOf(key), { answers, after }, handed, since);
+      const outdated = whyOutdated(linesOf(key), { answers, said }, handed, since);
       if (outdated) throw new Error(outdated);
     };
     let stay = () => {};
@@ -586,7 +587,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
     },
 
-    sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
+    sendThread: (key, typed, answers) =>
+      say(key, typed, nonceOf(store, key, linesOf(key), answers), { answers }),
 
     async resendInThread(key, line) {
       await say(key, wholeOf(line), line.id, { instead: find(key, line.id)?.replaces });

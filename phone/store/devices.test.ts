@@ -3,13 +3,14 @@ import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import type { CoreOptions } from "../../src/renderer/app/store/core.ts";
 import { createStore as createMac } from "../../src/renderer/app/store/store.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
+import { record } from "../../src/shared/read.ts";
 import type { State } from "./state.ts";
 import { createStore as createPhone } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
 interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply"> {
-  snapshot(): Pick<State, "drafts" | "replying" | "faults"> & { farewell?: string };
-  send(chat: string, text: string, extra?: { quote?: Quote }): unknown;
+  snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & { farewell?: string };
+  send(chat: string, text: string, extra?: { quote?: Quote; answers?: string }): unknown;
 }
 
 const makers: Record<"Mac" | "phone", (options: CoreOptions) => Store> = {
@@ -19,11 +20,15 @@ const makers: Record<"Mac" | "phone", (options: CoreOptions) => Store> = {
 type Device = keyof typeof makers;
 
 const chat = "digest";
+const outdated = "这个问题已经在别处答过了";
 
 /** Two devices of one person. */
-async function open(...kinds: [Device, Device]) {
+async function open(kinds: [Device, Device], latency = 0) {
   const makes = kinds.map((kind) => makers[kind]);
-  const { pass, ...world } = simulate({ make: (options: CoreOptions) => makes.shift()!(options) });
+  const { pass, ...world } = simulate({
+    latency,
+    make: (options: CoreOptions) => makes.shift()!(options),
+  });
   const devices = [await world.open(), await world.open()] as const;
   const [one, other] = devices;
   await pass(3000);
@@ -33,7 +38,7 @@ async function open(...kinds: [Device, Device]) {
       .map(({ store }) => store.snapshot())
       .map(({ drafts, faults, farewell }) => [drafts[id], faults[id], farewell].join("|"))
       .join("|");
-  return { one, other, pass, inSight };
+  return { ...world, devices, one, other, pass, inSight };
 }
 
 describe.each<[Device, Device]>([
@@ -42,7 +47,7 @@ describe.each<[Device, Device]>([
   ["phone", "phone"],
 ])("written on a %s, with a %s beside it", (...kinds) => {
   test("a draft is gone on with on the other, and leaves both when it is sent", async () => {
-    const { one, other, pass } = await open(...kinds);
+    const { one, other, pass } = await open(kinds);
     const quote = { id: "1", text: "早报" };
     one.store.draft(chat, "明天几点");
     one.store.reply(chat, quote);
@@ -64,7 +69,7 @@ describe.each<[Device, Device]>([
   });
 
   test.each([0, 1000, 3000, 5000])("two drafts begun %i ms apart stay in sight", async (apart) => {
-    const { one, other, pass, inSight } = await open(...kinds);
+    const { one, other, pass, inSight } = await open(kinds);
     one.store.draft(chat, "先写的");
     await pass(apart);
     other.store.draft(chat, `${other.store.snapshot().drafts[chat] ?? ""}后写的`);
@@ -79,7 +84,7 @@ describe.each<[Device, Device]>([
     ["sends a message before", ""],
     ["sends a message after", ""],
   ])("what is written without a link stays in sight though the other %s", async (order, left) => {
-    const { one, other, pass, inSight } = await open(...kinds);
+    const { one, other, pass, inSight } = await open(kinds);
     await one.setLink({ phase: "offline" });
     const steps = [
       () => one.store.draft(chat, "隧道里写的"),
@@ -99,5 +104,38 @@ describe.each<[Device, Device]>([
     expect(inSight()).toContain("隧道里写的");
     if (left) expect(inSight()).toContain(left);
     else expect(other.store.snapshot().drafts[chat]).toBe("隧道里写的");
+  });
+
+  test("of two answers that waited for the link the Bot gets one, and the other says why it stays", async () => {
+    const { devices, one, pass, world } = await open(kinds, 50);
+    const question = one.store.snapshot().lines[chat]!.findLast(({ role }) => role === "bot")!.id;
+    const texts = ["周三", "周五"];
+    let connect = () => {};
+    const back = new Promise<void>((done) => {
+      connect = done;
+    });
+    for (const device of devices) {
+      device.answers.reconnect = () => back;
+      await device.setLink({ phase: "offline" });
+    }
+    const sent = devices.map(({ store }, place) => store.send(chat, texts[place]!, { answers: question }));
+    await pass(60_000);
+    for (const device of devices) void device.setLink({ phase: "ready" });
+    connect();
+    await pass(30_000);
+    await Promise.all(sent);
+    const asked = world.request("chat.history", { sessionKey: `agent:${chat}:main`, agentId: chat });
+    await pass(1000);
+    const { messages } = record(await asked);
+    const heard = JSON.stringify(messages);
+    const [left, ...none] = texts.filter((text) => !heard.includes(text));
+    expect(none).toEqual([]);
+    const { drafts, faults, lines } = devices[texts.indexOf(left!)]!.store.snapshot();
+    const line = lines[chat]!.find((one) => one.role === "user" && one.text === left);
+    expect([drafts[chat], faults[chat], line]).toEqual(
+      line
+        ? [undefined, "", expect.objectContaining({ send: expect.objectContaining({ error: outdated }) })]
+        : [left, outdated, undefined],
+    );
   });
 });
