@@ -22,18 +22,18 @@ export function Itinerary({ listing, place }: ListingProps) {
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;
   const [next, text] = expired
-    ? ["重新搜索", `重新搜一遍 ${title}${subtitle && `（${subtitle}）`} 的票价`]
-    : ["继续预订", `确认预订 ${title}，总计 ${booking.total ?? ""}，继续`];
+    ? (["重新搜索", `重新搜一遍 ${title}${subtitle && `（${subtitle}）`} 的票价`] as const)
+    : (["继续预订", `确认预订 ${title}，总计 ${booking.total ?? ""}，继续`] as const);
 
   function go() {
     setOpen(false);
-    answer(text!);
+    answer(text);
   }
   const actions = (
     <>
       <Button onClick={() => setOpen(!open)}>{open ? "关闭" : "完整详情"}</Button>
-      <Button tone="main" disabled={isOff(text!)} early={early} onClick={go}>
-        {isGiven(text!) ? "已发给 Bot" : next}
+      <Button tone="main" disabled={isOff(text)} early={early} onClick={go}>
+        {isGiven(text) ? "已发给 Bot" : next}
       </Button>
     </>
   );
