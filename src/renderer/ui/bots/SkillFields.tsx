@@ -1,5 +1,5 @@
 import { record, worded } from "../../../shared/read.ts";
-import { Field } from "../kit/Field.tsx";
+import { Field, TextArea } from "../kit/Field.tsx";
 import styles from "./SkillSheet.module.css";
 import { NAME } from "./skill-file.ts";
 
@@ -47,8 +47,7 @@ export const SkillFields = ({ draft: { name, description, body }, named, onChang
     )}
     <label>
       什么时候用（必填，Bot 靠这句话决定用不用它）
-      <textarea
-        rows={2}
+      <TextArea
         value={description}
         placeholder="比如：用户要写周报时用：按我的格式汇总这周的任务板"
         onChange={({ target }) => onChange({ description: target.value })}
@@ -56,10 +55,8 @@ export const SkillFields = ({ draft: { name, description, body }, named, onChang
     </label>
     <label>
       它照着做的步骤（Markdown）
-      <textarea
+      <TextArea
         className={styles.steps}
-        rows={14}
-        spellCheck={false}
         value={body}
         onChange={({ target }) => onChange({ body: target.value })}
       />
