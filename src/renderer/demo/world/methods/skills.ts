@@ -11,6 +11,7 @@ const fromPlatform = (name: string): string =>
 
 export function skillMethods({ scene, clock }: Realm): Methods {
   const skills = new Map(learnedSkills);
+  const used = [...skills.keys()];
   let drafts = scene === "pending" ? [{ ...skillDraft, createdAtMs: clock.now() - 10 * minute }] : [];
 
   const hashOf = (content: string) => `${hash(content)}`;
@@ -76,11 +77,12 @@ export function skillMethods({ scene, clock }: Realm): Methods {
     },
 
     "skills.workshop.list": () => ({
-      skills: [...skills.keys()].map((name, place) => ({
-        name,
-        useCount: [12, 3][place] ?? 0,
-        lastUsedAtMs: clock.now() - (place + 1) * day,
-      })),
+      skills: [...skills.keys()].map((name) => {
+        const place = used.indexOf(name);
+        return place < 0
+          ? { name, useCount: 0 }
+          : { name, useCount: [12, 3][place] ?? 0, lastUsedAtMs: clock.now() - (place + 1) * day };
+      }),
       drafts: drafts.map(({ content: _, ...draft }) => draft),
     }),
 
