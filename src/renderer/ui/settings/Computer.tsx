@@ -36,10 +36,11 @@ export function Computer() {
   };
   const phone = usePhone();
 
-  // What was said of a computer that starts anew is over once it is back.
+  // What was said of a computer that starts anew is over once it is back; its gateway may answer before.
+  const back = ready && cloud.state !== "preparing";
   useEffect(() => {
-    if (ready && !problem) tell();
-  }, [ready, problem, tell]);
+    if (back && !problem) tell();
+  }, [back, problem, tell]);
 
   const answer = (name: string, work: () => Promise<unknown>, done?: string) =>
     void act(name, work, () => {
