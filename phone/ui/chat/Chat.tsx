@@ -61,6 +61,7 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
       lines: state.lines[chat] ?? noLines,
       busy: state.live[keyOf(chat)] !== undefined,
       fault: state.faults[chat] || (state.live[keyOf(chat)] ? "" : state.failures[chat]),
+      unsent: Boolean(state.returned[chat]),
       fresh: state.loaded[chat] === true && !hasBegun(chat),
       trails: state.trails,
     };
@@ -139,7 +140,11 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
             <Running chat={chat} />
           </ChatActs>
           <Approvals bot={bot} busy={busy} />
-          {now.fault && <p className={styles.fault}>没做完：{now.fault}</p>}
+          {now.fault && (
+            <p className={styles.fault}>
+              {now.unsent ? "没发出去" : "没做完"}：{now.fault}
+            </p>
+          )}
         </div>
       </div>
       <LiveRegion rows={rows} />

@@ -59,12 +59,13 @@ export function Tile({
 export function Row({ bot, zone, renaming, onRenamed, onOpen, onMenu }: EntryProps) {
   useToday();
   const [now] = useStore((state, store) => {
-    const { lines, live, drafts, selection, covered, bots } = state;
+    const { link, lines, live, drafts, selection, covered, bots } = state;
     const own = lines[bot.id];
     const open = selection === bot.id && !covered;
     const { waits, stuck } = tellingIn(state, store, bot.id);
     return {
-      busy: live[keyOf(bot.id)] !== undefined,
+      // Without a link nobody knows.
+      busy: live[keyOf(bot.id)] !== undefined && link.phase === "ready",
       draft: open ? undefined : drafts[bot.id]?.trim(),
       waits,
       stuck: stuck?.text,

@@ -19,7 +19,7 @@ import { GroupHead } from "./GroupHead.tsx";
 import { chatMenu, type OpenMenu } from "./menus.ts";
 import styles from "./Sidebar.module.css";
 
-/** Seldom wanted: a list that has its chats says nothing of a connection that is just being made. */
+/** Most lists have chats, and need no other word on a connection that is soon there. */
 const Banner = opened(async () => (await import("../chat/Banner.tsx")).Banner);
 
 interface SidebarProps {
@@ -37,7 +37,6 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
     listed,
     farewell,
     ready: link.phase === "ready",
-    offline: link.phase === "offline",
     member: !isOwner(link),
   }));
   const { bots, prefs } = now;
@@ -78,7 +77,11 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   return (
     <nav className={styles.sidebar} aria-label="聊天" data-compact={(!narrow && prefs.compact) || undefined}>
       {narrow ? !native && <NarrowTop {...bars} /> : <WideTop {...bars} compact={prefs.compact} />}
-      {narrow && (now.offline || (!now.ready && bots.length === 0)) && <Banner />}
+      {narrow && !now.ready && (
+        <div className={bots.length > 0 ? styles.late : undefined}>
+          <Banner />
+        </div>
+      )}
       <DraggingOf value={dragging}>
         <div className={styles.list}>
           {now.farewell && (
