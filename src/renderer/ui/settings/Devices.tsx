@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { string } from "../../../shared/read.ts";
+import { useStore } from "../../app/store/store.ts";
 import type { Machine } from "../entry/backups.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -24,11 +25,19 @@ interface DevicesProps {
 /** The person's computers and phones. */
 export function Devices({ machines, problem, onRename, onRemove }: DevicesProps) {
   const owner = !useMember();
+  const [origin] = useStore(({ link }) => link.origin);
+  const page = origin ? (
+    <a href={`${origin}/connect`} target="_blank" rel="noreferrer">
+      连接页
+    </a>
+  ) : (
+    "连接页"
+  );
   return (
     <Group
       title="管理设备"
       id="devices"
-      note="移除只是从列表里去掉。要彻底不让某台设备再用，到网页的连接页里点「全部撤销」。"
+      note={<>移除只是从列表里去掉。要彻底不让某台设备再用，到网页的{page}里点「全部撤销」。</>}
     >
       {!machines && <Row title={problem || <SkeletonBar width="44%" />} />}
       {machines?.length === 0 && <Row title="还没有" />}
