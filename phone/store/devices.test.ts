@@ -68,14 +68,21 @@ describe.each<[Device, Device]>([
     }
   });
 
-  test.each([0, 1000, 3000, 5000])("two drafts begun %i ms apart stay in sight", async (apart) => {
-    const { one, other, pass, inSight } = await open(kinds);
-    one.store.draft(chat, "先写的");
-    await pass(apart);
-    other.store.draft(chat, `${other.store.snapshot().drafts[chat] ?? ""}后写的`);
-    await pass(30_000);
-    expect(inSight()).toContain("先写的");
-    expect(inSight()).toContain("后写的");
+  test("two drafts stay in sight, whenever they were begun", async () => {
+    for (let before = 0; before < 5000; before += 700)
+      for (const apart of [0, 100, 1000, 3000]) {
+        const { one, other, pass, inSight } = await open(kinds);
+        await pass(before);
+        one.store.draft(chat, "先写的");
+        await pass(apart);
+        other.store.draft(chat, `${other.store.snapshot().drafts[chat] ?? ""}后写的`);
+        await pass(30_000);
+        expect([inSight(), before, apart]).toEqual([
+          expect.stringMatching(/先写的.*后写的|后写的.*先写的/),
+          before,
+          apart,
+        ]);
+      }
   });
 
   test.each([

@@ -48,7 +48,9 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     Object.entries(loadDrafts(storage)).map(([chat, { t }]) => [chat, Math.min(t, clock.now())]),
   );
   /** By chat: this device's own draft as the gateway has it. */
-  const held = new Map<string, { text: string; t: number }>();
+  const held = new Map<string, string>();
+  /** By chat: when the gateway got that. */
+  const toldAt = new Map<string, number>();
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** By chat: when all devices know what stood in the composer before this one changed it. */
@@ -58,7 +60,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   function receivedIn(chat: string): DraftChange | undefined {
     if (untold.of(chat, "draft")) return undefined;
     const { text = "", reply } = (isRoom(chat) && loadDraft(storage, chat)) || {};
-    return text && text.trim() !== held.get(chat)?.text ? { draft: { text, reply } } : undefined;
+    return text && text.trim() !== held.get(chat) ? { draft: { text, reply } } : undefined;
   }
 
   /**
@@ -94,7 +96,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   }
 
   return {
-    held: (chat: string): string | undefined => held.get(chat)?.text,
+    held: (chat: string): string | undefined => held.get(chat),
     letGo: (chat: string): unknown => held.delete(chat),
     rest,
 
@@ -123,11 +125,13 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       const known = untold.of(chat, "draft");
       // Others have changed it, too: this device doesn't know their words.
       if (known?.received && draft.text !== known.received.draft.text) known.received = undefined;
-      const last = held.get(chat);
-      if (draft.device === device && draft.text) held.set(chat, { text: draft.text.trim(), t: draft.t });
+      if (draft.device === device && draft.text) held.set(chat, draft.text.trim());
       else held.delete(chat);
       if (draft.t <= (newest.get(chat) ?? 0)) return undefined;
       newest.set(chat, draft.t);
+      const last = toldAt.get(chat) ?? Number.NEGATIVE_INFINITY;
+      if (draft.device === device) toldAt.set(chat, draft.t);
+      else toldAt.delete(chat);
       if (draft.device === device) return undefined;
 
       const rewritten = page.isRewritten(chat);
@@ -141,7 +145,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
         keepInSight(chat, draft.text, own, "在另一台设备上也写了：");
         return undefined;
       }
-      const unread = known ?? (last && draft.t - last.t < heardAfter);
+      const unread = known ?? draft.t - last < heardAfter;
       if (unread && draft.text.trim() && !cameBack.has(chat))
         keepInSight(chat, own, draft.text, "换成了在另一台设备上写的，这里原来写着：");
       return draft;
@@ -162,7 +166,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     /** The gateway was left. */
     clear(): void {
       for (const cancel of resting.values()) cancel();
-      for (const table of [newest, held, resting, heardAt]) table.clear();
+      for (const table of [newest, held, toldAt, resting, heardAt]) table.clear();
     },
   };
 }
