@@ -119,6 +119,11 @@ test("a search leads to its line, and a quote to its message and back", async ()
 
   await toEnd().click();
   await expect.poll(atEnd).toBe(true);
+  // The last one is at the end, which goes on being followed.
+  await page.evaluate(() => chat.store.reveal("a", "line1199"));
+  await expect.poll(() => page.evaluate(() => chat.store.snapshot().reveal)).toBe(undefined);
+  await frames();
+  expect(await toEnd().count()).toBe(0);
   await page.evaluate(() => {
     const quote = "第 941 条。比较…";
     chat.add("a", { id: "answer", role: "user", text: "再查一次", files: [], quote }, ...chat.talk(2000, 8));
@@ -181,6 +186,14 @@ test("the list follows its end, and tells what came while the reader was away", 
     };
     words();
   });
+  // A finger that rests on the list leads nowhere.
+  await page.locator(list).evaluate(async (element) => {
+    for (let frame = 0; frame < 20; frame++) {
+      element.dispatchEvent(new Event("touchmove"));
+      await new Promise(requestAnimationFrame);
+    }
+  });
+  await expect.poll(atEnd).toBe(true);
   await page.mouse.move(400, 300);
   for (let notch = 0; notch < 5; notch++) await page.mouse.wheel(0, -60);
   await page.waitForTimeout(100);
@@ -217,13 +230,16 @@ test("the list follows its end, and tells what came while the reader was away", 
   await scrollTo((await top()) - 600);
   await expect.poll(() => toEnd().textContent()).toBe("");
 
-  // So it is when an early message is rewritten.
-  await scrollTo((await top()) - 600);
-  await expect.poll(() => toEnd().count()).toBe(1);
-  await page.evaluate(() =>
-    chat.store.patch(({ lines }) => ({ lines: { ...lines, a: lines.a!.slice(0, 2) } })),
-  );
-  await expect.poll(() => toEnd().count()).toBe(0);
+  // So it is when what they had yet to read goes, and when an early message is rewritten.
+  for (const last of [-20, 2]) {
+    await scrollTo((await top()) - 600);
+    await expect.poll(() => toEnd().count()).toBe(1);
+    await page.evaluate(
+      (last) => chat.store.patch(({ lines }) => ({ lines: { ...lines, a: lines.a!.slice(0, last) } })),
+      last,
+    );
+    await expect.poll(() => toEnd().count()).toBe(0);
+  }
 });
 
 test("a page that comes after the reader went to another chat changes nothing there", async () => {

@@ -22,7 +22,6 @@ import styles from "./List.module.css";
 import { Loading } from "./Loading.tsx";
 import { Working } from "./Running.tsx";
 import type { Row } from "./rows.ts";
-import { ScrollAnchor } from "./ScrollAnchor.tsx";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { ToEnd, type ToEndProps } from "./ToEnd.tsx";
@@ -68,17 +67,13 @@ export function List({ bot, left, onGone }: ListProps) {
     [chat, store, onGone],
   );
   const gone = useTakingApart(left, chapters.length, end);
-  const { scroller, book, place, sight, since, toEnd } = useReading(rows, chapters, { start, left });
+  const onLeave = (at?: Anchor) => {
+    const row = at && rows.find(({ key }) => key === at.key);
+    if (row) places.set(chat, { ...at, key: keyOfLine(row.line) });
+    else places.delete(chat);
+  };
+  const { scroller, book, sight, since, toEnd } = useReading(rows, chapters, { start, left, onLeave });
   useReveal(left);
-
-  const onLeave = useCallback(
-    (anchor?: Anchor) => {
-      const row = anchor && kept.current.rows.find(({ key }) => key === anchor.key);
-      if (row) places.set(chat, { ...anchor, key: keyOfLine(row.line) });
-      else places.delete(chat);
-    },
-    [chat],
-  );
 
   return (
     <InCompany value={company}>
@@ -91,13 +86,7 @@ export function List({ bot, left, onGone }: ListProps) {
         <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
           <div className={styles.content}>
             <div className={styles.book} ref={book}>
-              <ScrollAnchor first={rows[0]?.key} left={left} place={place} onLeave={onLeave}>
-                <VirtualRows
-                  chapters={gone > 0 ? chapters.slice(gone) : chapters}
-                  sight={sight}
-                  Line={Line}
-                />
-              </ScrollAnchor>
+              <VirtualRows chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} Line={Line} />
             </div>
             {!left && (
               <>

@@ -11,7 +11,6 @@ interface ChatReading {
   scroller: RefObject<HTMLDivElement | null>;
   /** Holds the chapters. */
   book: RefObject<HTMLDivElement | null>;
-  place: RefObject<KeptPlace | undefined>;
   sight: RefObject<Sight | undefined>;
   /** The last row when the reader left the end; nothing while they follow it. */
   since: string | undefined;
@@ -41,7 +40,7 @@ function pullIn(part: Range, line: HTMLElement): void {
 export function useReading(
   rows: readonly Row[],
   chapters: readonly Chapter[],
-  { start, left }: { start?: Anchor; left: boolean },
+  { start, left, onLeave }: { start?: Anchor; left: boolean; onLeave(at?: Anchor): void },
 ): ChatReading {
   const view = useView();
   const [since, setSince] = useState<string>();
@@ -51,8 +50,8 @@ export function useReading(
   const sight = useRef<Sight>(undefined);
   /** Where the reader was when they followed a quote. */
   const back = useRef<Anchor>(undefined);
-  const latest = useRef({ rows, chapters });
-  latest.current = { rows, chapters };
+  const latest = useRef({ rows, chapters, onLeave });
+  latest.current = { rows, chapters, onLeave };
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list belongs to one visit
   useLayoutEffect(() => {
@@ -68,15 +67,12 @@ export function useReading(
     };
     const seeing = keepSight(list, book.current!);
     const keeping = keepPlace(list, book.current!, {
+      start,
       onLook: seeing.look,
       onTop: earlier,
       onFollow: (following) => setSince(following ? undefined : (latest.current.rows.at(-1)?.key ?? "")),
     });
     const endSteps = stepIntoSight(list, book.current!);
-    if (start) {
-      keeping.stay();
-      keeping.restore(start);
-    }
     place.current = keeping;
     sight.current = seeing;
     view.list = {
@@ -94,7 +90,7 @@ export function useReading(
         if (!element) return undefined;
         // Nobody sees the line beneath a hotel's page.
         view.set({ page: undefined });
-        if (leadsBack) back.current = keeping.following ? undefined : keeping.anchor();
+        if (leadsBack) back.current = keeping.reads;
         const wanted = part?.(element);
         if (wanted) pullIn(wanted, element);
         keeping.go({ key: element.dataset.row!, top: topFor(element, list.clientHeight, wanted) }, smooth);
@@ -103,6 +99,7 @@ export function useReading(
       },
     };
     return () => {
+      latest.current.onLeave(keeping.reads);
       place.current = undefined;
       view.list = undefined;
       endSteps();
@@ -127,5 +124,5 @@ export function useReading(
     else list.follow(true);
   };
 
-  return { scroller, book, place, sight, since, toEnd };
+  return { scroller, book, sight, since, toEnd };
 }

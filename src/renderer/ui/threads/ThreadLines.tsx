@@ -36,8 +36,6 @@ interface ThreadLinesProps {
   rows: readonly Row[];
   /** The first message is what a Bot was told to do. */
   task: boolean;
-  /** Around all but that. */
-  content: RefObject<HTMLDivElement | null>;
   answer: RefObject<AnswerHandle | null>;
   /** Opens one entry of a listing, or all of them. */
   onEntry(listing: Listing, entry: Entry): void;
@@ -55,16 +53,14 @@ function useThreadPage(thread: string): PageAccess {
 }
 
 /** What was said in a thread. */
-export function ThreadLines({ rows, task, content, children, ...place }: ThreadLinesProps) {
+export function ThreadLines({ rows, task, children, ...place }: ThreadLinesProps) {
   const [first] = rows;
   const brief = task && first?.line.role === "user" ? first : undefined;
   return (
     <PageOf value={useThreadPage(place.threadKey)}>
       {brief?.line.role === "user" && <Brief row={brief.key} text={brief.line.text} />}
-      <div ref={content}>
-        {rows.map((row) => (row === brief ? null : <Line key={row.key} row={row} {...place} />))}
-        {children}
-      </div>
+      {rows.map((row) => (row === brief ? null : <Line key={row.key} row={row} {...place} />))}
+      {children}
     </PageOf>
   );
 }

@@ -43,7 +43,7 @@ import { type Removal, Removed } from "../message/Removed.tsx";
 import { toneStyle } from "../message/tone.ts";
 import { Answer, type AnswerHandle } from "./Answer.tsx";
 import { useFilesRefused } from "./files-refused.ts";
-import { type Pinned, usePinned } from "./pinned.ts";
+import { type Reading, useReading } from "./reading.ts";
 import { stateOf, stateWords } from "./rules.ts";
 import { ThreadLines } from "./ThreadLines.tsx";
 import { type Asked, ThreadMenu } from "./ThreadMenu.tsx";
@@ -163,17 +163,16 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   const answer = useRef<AnswerHandle>(null);
   const [page, setPage] = useState<{ listing: Listing; entry: Entry; from?: Entry }>();
   const onEntry = useCallback((listing: Listing, entry: Entry) => setPage({ listing, entry }), []);
-  const pinned = usePinned({
+  const reading = useReading({
     count: lines && rows.length,
-    first: rows[0]?.key,
     last: rows.at(-1)?.key,
     onTop: () => more && void store.loadEarlier(key),
   });
   /** What is said or looked for stands beneath a hotel's page. */
   const uncover = () => setPage(undefined);
-  useReveal(key, loaded, pinned, uncover);
+  useReveal(key, loaded, reading, uncover);
   const [asked, ask] = useState<Asked>();
-  const { scroller } = pinned;
+  const { scroller } = reading;
   useEffect(
     () => hearPresses(scroller.current!, (at, line, picture) => ask({ at, line, picture })),
     [scroller],
@@ -198,7 +197,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const onSend = () => {
     uncover();
-    pinned.pin();
+    reading.follow();
   };
   const turn = useMemo(() => (elsewhere ? newTurn(key, elsewhere) : undefined), [key, elsewhere]);
 
@@ -244,7 +243,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
               const row = line && rowOf(scroller, line);
               if (!row) return undefined;
               flushSync(uncover);
-              pinned.show(part(row) ?? row);
+              reading.show(row, part(row));
               return row;
             }}
             onClose={() => {
@@ -256,7 +255,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
       )}
       <div
         className={styles.body}
-        ref={pinned.scroller}
+        ref={scroller}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
         tabIndex={0}
         role="log"
@@ -267,13 +266,12 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
         onMouseDown={(event) => event.button === 2 && event.preventDefault()}
       >
         {lines ? (
-          <div className={styles.lines} style={look && toneStyle(look)}>
+          <div className={styles.lines} ref={reading.book} style={look && toneStyle(look)}>
             <ThreadLines
               threadKey={key}
               bot={bot}
               rows={rows}
               task={!reply && !more && (loaded || !isOwn(rows[0]?.line))}
-              content={pinned.content}
               answer={answer}
               onEntry={onEntry}
             >
@@ -297,9 +295,9 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
           <p className={styles.loading}>正在载入…</p>
         )}
       </div>
-      {pinned.since !== undefined && !page && (
+      {reading.since !== undefined && !page && (
         <div className={styles.end}>
-          <ToEnd rows={rows} since={pinned.since} onClick={pinned.pin} />
+          <ToEnd rows={rows} since={reading.since} onClick={reading.follow} />
         </div>
       )}
       {page && (
@@ -350,13 +348,13 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   );
 }
 
-const rowOf = ({ current: list }: Pinned["scroller"], line: ChatLine) =>
+const rowOf = ({ current: list }: Reading["scroller"], line: ChatLine) =>
   list?.querySelector<HTMLElement>(`[data-row="${CSS.escape(keyOfLine(line))}"]`);
 
 const strides = 10;
 
 /** Goes to the line that another screen wants to be seen here. */
-function useReveal(key: string, there: boolean, { scroller, show }: Pinned, uncover: () => void): void {
+function useReveal(key: string, there: boolean, { scroller, show }: Reading, uncover: () => void): void {
   const [wanted, store] = useStore(({ reveal }) => (reveal?.thread === key ? reveal : undefined));
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each wish
   useEffect(() => {

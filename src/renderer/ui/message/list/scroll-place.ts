@@ -1,3 +1,5 @@
+import { within } from "./sight.ts";
+
 /** A row, and how far below the list's upper edge it stands. */
 export interface Anchor {
   key: string;
@@ -5,16 +7,12 @@ export interface Anchor {
 }
 
 export interface KeptPlace {
-  /** The list follows its end. */
+  /** The reader is at the end, and stays there whatever comes. */
   readonly following: boolean;
+  /** The line that the reader is at; nothing while they follow the end. */
+  readonly reads: Anchor | undefined;
   /** Follows the end from now on. */
   follow(smooth?: boolean): void;
-  /** Stays where the reader is. */
-  stay(): void;
-  /** What is in view now. */
-  anchor(): Anchor | undefined;
-  /** Brings a line back to where it stood. */
-  restore(anchor: Anchor): void;
   /** How far the list is to move until the line stands there. */
   distance(anchor: Anchor): number;
   /** Leads away from where the reader is, and stays there: straight to a line, or gliding along the last stretch. */
@@ -24,7 +22,9 @@ export interface KeptPlace {
   end(): void;
 }
 
-interface PlaceListeners {
+interface PlaceOptions {
+  /** Where the reader is at first; without it at the end. */
+  start?: Anchor;
   /** The list shows something else, or has another size. */
   onLook(): void;
   /** Whether the list follows its end has changed. */
@@ -39,48 +39,73 @@ const handMs = 300;
 const upward = new Set(["ArrowUp", "PageUp", "Home"]);
 
 /**
- * Keeps the reader's place: at the end while they follow it, else at what they read. What grows above that line is
- * the browser's to even out; it fails only at the very top, which `anchor` and `restore` are for.
+ * Keeps the reader's place: the end, or else a line. Whoever comes near the end, by whatever way, is at the end, and only
+ * moving up leads away from it. What grows above a line is the browser's to even out, except at the very top.
  */
 export function keepPlace(
   scroller: HTMLElement,
   book: HTMLElement,
-  { onLook, onFollow, onTop }: PlaceListeners,
+  { start, onLook, onFollow, onTop }: PlaceOptions,
 ): KeptPlace {
   let following = true;
-  /** On the way to the end or to a line; tells whether the list is there. */
+  let reads: Anchor | undefined;
+  /** How far the list was scrolled when `reads` was found. */
+  let kept = 0;
+  /** How far it could be scrolled when the reader was last near its end; without limit once they have left that. */
+  let end = 0;
+  /** On the way to the end or to a line; tells whether the list is there, or else goes on. */
   let gliding: (() => boolean) | undefined;
   /** Where the last turned page ends; the list may still be on its way there. */
   let turned: Anchor | undefined;
   /** The reader has just moved the list up, or is doing so: nothing pulls it down meanwhile. */
   let hand: ReturnType<typeof setTimeout> | undefined;
-  /** As of the last layout. Sizes that differ are those of a page in change, and tell nothing of the reader. */
+  /** Something has come at the end meanwhile. */
+  let grown = false;
+  /** As of the last layout, as is the list's place in the window. */
   let [height, room] = [0, 0];
-  /** Where the list stood in the window then, and how far it was scrolled. */
   let box = scroller.getBoundingClientRect();
-  let kept = 0;
-  /** What the reader sees, while the list stands still. */
-  let reads: Anchor | undefined;
 
   const set = (next: boolean) => {
+    if (next) reads = undefined;
+    else end = Number.POSITIVE_INFINITY;
     if (next === following) return;
     following = next;
     onFollow(next);
   };
 
-  const near = () => height - scroller.scrollTop - room < nearEnd;
+  const lowest = () => scroller.scrollHeight - scroller.clientHeight;
 
   const decide = () => {
-    if (!near() || hand === undefined) set(near());
+    const top = scroller.scrollTop;
+    if (lowest() - top < nearEnd) end = lowest();
+    // What has come since did not lead the reader away.
+    set(end - top < nearEnd);
   };
 
-  const anchor = (): Anchor | undefined => {
-    const edge = scroller.getBoundingClientRect().top;
-    const below = (element: Element) => element.getBoundingClientRect().bottom > edge;
-    const inside = (box: ParentNode | undefined) => Array.from(box?.children ?? []).find(below);
-    const section = inside(inside(book));
-    const line = Array.from(section?.querySelectorAll<HTMLElement>("[data-row]") ?? []).find(below);
-    return line && { key: line.dataset.row!, top: line.getBoundingClientRect().top - edge };
+  const pull = () => {
+    gliding = undefined;
+    grown = false;
+    scroller.scrollTop = scroller.scrollHeight;
+    end = lowest();
+  };
+
+  const find = (): Anchor | undefined => {
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const firstIn = (part: HTMLElement): Anchor | undefined => {
+      const key = part.dataset.row;
+      if (key !== undefined) return { key, top: part.getBoundingClientRect().top - top };
+      for (const inner of within(part, top + 1, bottom)) {
+        const line = firstIn(inner);
+        if (line) return line;
+      }
+      return undefined;
+    };
+    return firstIn(book);
+  };
+
+  const see = () => {
+    kept = scroller.scrollTop;
+    reads = following ? undefined : find();
   };
 
   const distance = ({ key, top }: Anchor): number => {
@@ -93,43 +118,42 @@ export function keepPlace(
     if (Math.abs(moved) >= 1) scroller.scrollTop += moved;
   };
 
-  /** The browser evens out nothing when the list itself gets another width or another place in the window. */
-  const keep = () => {
+  const measure = () => {
+    // Out of sight it has no place that could be kept.
+    if (scroller.clientHeight === 0) return;
     const { top, width } = box;
     box = scroller.getBoundingClientRect();
-    if (following || !reads) return;
-    if (box.top !== top || box.width !== width) {
-      reads = { key: reads.key, top: reads.top + top - box.top };
-      restore(reads);
-    }
-    // Also after the browser has evened out a picture that came: the reader still sees the same.
-    kept = scroller.scrollTop;
-  };
-
-  const measure = () => {
-    const before = height;
     height = scroller.scrollHeight;
     room = scroller.clientHeight;
-    keep();
-    // What was left of it is all in view: no scrolling will tell.
-    if (height < before && height <= room) set(true);
-    if (hand !== undefined) decide();
-    else if (following) scroller.scrollTop = height;
+    if (following) {
+      if (hand === undefined) pull();
+      else grown = true;
+    } else if (!gliding) {
+      // The browser evens out nothing there, nor when the list itself gets another width or place.
+      const uneven = scroller.scrollTop === 0 || box.top !== top || box.width !== width;
+      if (reads && uneven) restore({ key: reads.key, top: reads.top + top - box.top });
+      see();
+      decide();
+    }
   };
 
-  /** The list or the page has been given another size, and `measure` is yet to hear of it. */
-  const changes = () => scroller.scrollHeight !== height || scroller.clientHeight !== room;
-
   const letGo = () => {
-    const changing = changes();
-    hand = changing ? setTimeout(letGo, handMs) : undefined;
-    if (!changing) decide();
+    hand = undefined;
+    if (following && grown) pull();
   };
 
   const scrolled = () => {
+    const changes = scroller.scrollHeight !== height || scroller.clientHeight !== room;
     onLook();
-    if (!gliding && !changes()) decide();
-    if (scroller.scrollTop !== kept) reads = undefined;
+    if (!gliding) {
+      decide();
+      const moved = kept - scroller.scrollTop;
+      // `measure` is yet to even out what has come, for which it needs the line that stood there before.
+      if (changes && reads && Math.abs(moved) < room) {
+        reads = { key: reads.key, top: reads.top + moved };
+        kept -= moved;
+      } else see();
+    }
     if (scroller.scrollTop < nearTop) onTop();
   };
 
@@ -152,16 +176,36 @@ export function keepPlace(
     if (scroller.scrollTop < nearTop) onTop();
   };
 
+  /** Moves to where `target` says by then: what is drawn on the way takes another room than was thought. */
+  const glide = (target: () => number) => {
+    gliding = () => {
+      const top = Math.max(0, Math.min(target(), lowest()));
+      const arrived = Math.abs(top - scroller.scrollTop) < 2;
+      if (!arrived) scroller.scrollTo({ top, behavior: "smooth" });
+      return arrived;
+    };
+    halted();
+  };
+
   const halted = () => {
-    // The jump with which a glide begins has an end of its own.
     if (gliding?.()) {
       gliding = undefined;
       decide();
+      see();
     }
     if (turned && Math.abs(distance(turned)) < 2) turned = undefined;
-    if (!changes()) reads = following ? undefined : anchor();
   };
 
+  const letHandGo = () => {
+    clearTimeout(hand);
+    hand = undefined;
+  };
+
+  if (start) {
+    set(false);
+    reads = start;
+    restore(start);
+  }
   const observer = new ResizeObserver(measure);
   observer.observe(scroller);
   observer.observe(scroller.firstElementChild!);
@@ -177,27 +221,22 @@ export function keepPlace(
     get following() {
       return following;
     },
+    get reads() {
+      return reads;
+    },
     follow(smooth = false) {
-      clearTimeout(hand);
-      hand = undefined;
+      letHandGo();
       set(true);
-      gliding = smooth ? near : undefined;
-      if (!smooth) return measure();
-      const start = scroller.scrollHeight - 2 * scroller.clientHeight;
-      if (scroller.scrollTop < start) scroller.scrollTop = start;
-      scroller.scrollTo({ top: scroller.scrollHeight, behavior: "smooth" });
+      if (!smooth) return pull();
+      scroller.scrollTop = Math.max(scroller.scrollTop, lowest() - scroller.clientHeight);
+      glide(lowest);
     },
-    stay() {
-      set(false);
-      measure();
-    },
-    anchor,
-    restore,
     distance,
     go(anchor, smooth = false) {
-      clearTimeout(hand);
-      hand = undefined;
+      letHandGo();
+      gliding = undefined;
       set(false);
+      reads = anchor;
       const from = scroller.scrollTop;
       // What is in view there is drawn by now, and takes the room that it needs.
       for (let time = 0; time < 2; time++) {
@@ -205,20 +244,11 @@ export function keepPlace(
         onLook();
       }
       restore(anchor);
-      if (!smooth) return;
+      if (!smooth) return decide();
       const to = scroller.scrollTop;
-      // The first and the last lines may not get as far.
-      const there = { key: anchor.key, top: anchor.top + distance(anchor) };
       scroller.scrollTop = Math.min(Math.max(from, to - room), to + room);
       onLook();
-      // What is drawn on the way takes another room than was thought, and the list halts before the line, or behind it.
-      gliding = () => {
-        const left = distance(there);
-        const arrived = Math.abs(left) < 2;
-        if (!arrived) scroller.scrollBy({ top: left, behavior: "smooth" });
-        return arrived;
-      };
-      if (gliding()) halted();
+      glide(() => scroller.scrollTop + distance(anchor));
     },
     turn(down) {
       const from = turned;
@@ -229,7 +259,7 @@ export function keepPlace(
         onLook();
       }
       const by = (down ? 0.9 : -0.9) * room;
-      const line = anchor();
+      const line = find();
       turned = line && { key: line.key, top: line.top - by };
       scroller.scrollBy({ top: by, behavior: "smooth" });
     },
