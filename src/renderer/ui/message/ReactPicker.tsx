@@ -15,6 +15,8 @@ interface ReactPickerProps {
   at: Point;
   /** Opens above that point. */
   up?: boolean;
+  /** The five were at hand already. */
+  whole?: boolean;
   /** The emojis that show as chosen. */
   marked: readonly string[];
   onPick(emoji: string): void;
@@ -25,9 +27,9 @@ interface ReactPickerProps {
 const wholeHeight = 340;
 
 /** Five emojis at hand, and all of them one press further. */
-export function ReactPicker({ at, up = false, marked, onPick, onClose }: ReactPickerProps) {
+export function ReactPicker({ at, up = false, whole = false, marked, onPick, onClose }: ReactPickerProps) {
   const favorites = usePage().emojis;
-  const [all, setAll] = useState(false);
+  const [all, setAll] = useState(whole);
   const [bar] = useState(favorites.bar);
   const box = useRef<HTMLDivElement>(null);
   const close = useRef(onClose);

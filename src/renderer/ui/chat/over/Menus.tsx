@@ -117,6 +117,7 @@ function Emojis({ over, onClose }: Props<"emojis">) {
     <ReactPicker
       at={at}
       up={innerHeight - at.y < pickerRoom}
+      whole
       marked={mine ? [mine] : []}
       onPick={react}
       onClose={onClose}
