@@ -24,10 +24,10 @@ function extend({ chat, store, get, set }: View, from: string | undefined, to: s
   set({ selection: [...new Set([...(get().selection ?? []), ...between])] });
 }
 
-/** The arrows go on from there. */
-function focus(line: HTMLElement): void {
+/** The arrows go on from there; a pointer needs no ring. */
+function focus(line: HTMLElement, focusVisible = true): void {
   line.tabIndex = -1;
-  line.focus();
+  line.focus({ focusVisible });
 }
 
 const elementOf = (list: HTMLElement, id = ""): HTMLElement | null =>
@@ -87,7 +87,7 @@ export function Chosen({ scroller }: { scroller: RefObject<HTMLElement | null> }
       if (!line) return;
       if (event.shiftKey) extend(view, current(list, view)?.dataset.line, line.dataset.line!);
       else toggle(view, line.dataset.line!);
-      focus(line);
+      focus(line, false);
     };
     // A press with Shift, or a second one, would mark text all over the list.
     const onMouseDown = (event: MouseEvent) => {
