@@ -15,7 +15,7 @@ export async function uploads(
   nonce: string,
   signal: AbortSignal,
 ): Promise<string[]> {
-  const find = () => store.work.outbox.of(id).find((item) => item.nonce === nonce);
+  const find = () => store.work.outbox.find(id, nonce);
   const references: string[] = [];
   for (const file of find()?.attachments ?? []) {
     let reference = find()?.uploaded?.[file.id] ?? file.ref;

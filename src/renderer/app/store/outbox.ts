@@ -14,13 +14,7 @@ import {
 import type { Attachment } from "../model/attachments.ts";
 import { type UserLine, unsent } from "../model/lines.ts";
 import { holdFor, type Locks, lastWords } from "../surroundings/locks.ts";
-import {
-  createSignal,
-  entriesUnder,
-  keysOf,
-  type PageStorage,
-  readJson,
-} from "../surroundings/surroundings.ts";
+import { entriesUnder, keysOf, type PageStorage, readJson } from "../surroundings/surroundings.ts";
 import type { OutboxItem } from "./ops.ts";
 import { createOutboxFiles, type FileTable } from "./outbox-files.ts";
 import { roundFrom } from "./rounds.ts";
@@ -32,13 +26,14 @@ export const isOpen = ({ accepted, line }: OutboxItem): boolean => !accepted && 
 export interface Outbox {
   chats(): string[];
   of(chat: string): readonly OutboxItem[];
+  find(chat: string, nonce: string): OutboxItem | undefined;
   /** The same, behind what waits for the link in the other windows, which they will send. */
   inSight(chat: string): readonly OutboxItem[];
   /** Looks what waits there now, and answers in which chats that has changed. */
   lookAround(): Promise<string[]>;
   set(chat: string, items: readonly OutboxItem[]): void;
-  /** Hears of each change to what this window has on its way. */
-  subscribe(listener: () => void): () => void;
+  /** Hears in which chat what this window has on its way has changed. */
+  subscribe(listener: (chat: string) => void): () => void;
   /** Whether the next window will find what is kept. */
   lasts(): Promise<boolean>;
   /** The gateway that these marks tell was left: nothing here is for the next one. */
@@ -94,7 +89,7 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     })
     .catch(() => {});
   const chats = new Map<string, readonly OutboxItem[]>();
-  const changed = createSignal();
+  const listeners = new Set<(chat: string) => void>();
   let aside: readonly Aside[] = [];
   let around: Chats = new Map();
   holdFor(locks, own);
@@ -116,12 +111,13 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     if (items.length > 0) chats.set(chat, items);
     else chats.delete(chat);
     keep();
-    changed.tell();
+    for (const listener of [...listeners]) listener(chat);
   }
 
   return {
     chats: () => [...chats.keys()],
     of: (chat) => chats.get(chat) ?? [],
+    find: (chat, nonce) => chats.get(chat)?.find((item) => item.nonce === nonce),
     inSight: (chat) => [...(around.get(chat) ?? []), ...(chats.get(chat) ?? [])],
 
     async lookAround() {
@@ -157,7 +153,10 @@ export function createOutbox(surroundings: Surroundings): Outbox {
     },
 
     set,
-    subscribe: changed.subscribe,
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
     lasts: saved,
 
     setAside(marks) {

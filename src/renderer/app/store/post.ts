@@ -3,7 +3,7 @@ import { record } from "../../../shared/read.ts";
 import { missedLink } from "../../../shared/unheard.ts";
 import { answeredElsewhere, answerKey, lastSaid } from "../model/answers.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, UserLine } from "../model/lines.ts";
+import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { quoteOf, sendable } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
@@ -121,6 +121,18 @@ export function change(core: Core, chat: string, nonce: string, news: Partial<Ou
   if (news.line) redraw(core, chat, nonce, news.line);
 }
 
+/** Says how far a message has come, with whatever else has changed about it. */
+export function mark(
+  core: Core,
+  chat: string,
+  nonce: string,
+  send?: SendState,
+  news?: Partial<OutboxItem>,
+): void {
+  const item = core.work.outbox.find(chat, nonce);
+  if (item) change(core, chat, nonce, { ...news, line: { ...item.line, send } });
+}
+
 /** Puts another line in the place of one, or takes it away. */
 export const redraw = (core: Core, chat: string, id: string, line?: ChatLine): void =>
   core.patch(({ lines }) => {
@@ -138,7 +150,7 @@ export async function complete(
   { coming }: SendExtra,
 ): Promise<string | undefined> {
   const { text, attachments } = (await coming) ?? {};
-  const item = core.work.outbox.of(chat).find((one) => one.nonce === nonce);
+  const item = core.work.outbox.find(chat, nonce);
   if (!item) return undefined;
   const line = { ...item.line };
   if (text !== undefined) line.text = sendable(text);
@@ -152,7 +164,7 @@ export async function complete(
 
 /** Uploads a large file of a message, whose line shows how far they all have come. */
 export function upload(core: Core, chat: string, nonce: string, file: Attachment, signal?: AbortSignal) {
-  const find = () => core.work.outbox.of(chat).find((item) => item.nonce === nonce);
+  const find = () => core.work.outbox.find(chat, nonce);
   const large = find()?.attachments.filter(({ blob }) => blob) ?? [];
   const sizeOf = (files: readonly Attachment[]) => files.reduce((sum, { size }) => sum + size, 0);
   const before = sizeOf(large.slice(0, large.indexOf(file)));

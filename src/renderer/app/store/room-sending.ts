@@ -3,7 +3,7 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { draftUnder, loadDraft } from "../chats/drafts.ts";
 import type { Attachment } from "../model/attachments.ts";
-import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
+import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
 import { filesAlone, gidOf, type Room, roomKey } from "../model/rooms.ts";
 import { keyOf } from "../model/session-keys.ts";
@@ -19,6 +19,7 @@ import {
   endWarning,
   extraOf,
   letOthersFirst,
+  mark,
   mediaLine,
   redraw,
   take,
@@ -106,16 +107,11 @@ export function createRoomSending(
   /** Waits for the link as long as it takes; an answer is then held back where another one came first. */
   async function linkFor(chat: string, { nonce }: OutboxItem, question?: string): Promise<void> {
     if (store.snapshot().link.phase === "ready") return;
-    const waiting = () => outbox.of(chat).find((item) => item.nonce === nonce);
-    const show = (send: SendState) => {
-      const item = waiting();
-      if (item) change(store, chat, nonce, { line: { ...item.line, send } });
-    };
     const offlineAt = clock.now();
-    show({ state: "queued", since: offlineAt, offlineAt });
-    warnIfFleeting(store, chat, () => waiting()?.line.send?.state === "queued");
+    mark(store, chat, nonce, { state: "queued", since: offlineAt, offlineAt });
+    warnIfFleeting(store, chat, () => outbox.find(chat, nonce)?.line.send?.state === "queued");
     await linkBack(store);
-    show({ state: "sending", since: clock.now(), offlineAt });
+    mark(store, chat, nonce, { state: "sending", since: clock.now(), offlineAt });
     endWarning(store, chat);
     if (question === undefined) return;
     await letOthersFirst(store);
@@ -250,7 +246,7 @@ export function createRoomSending(
       if (!words && !extra.attachments?.length && !extra.coming) return;
       const { nonce } = take(store, id, words, extra);
       if (extra.quote) store.reply(id);
-      const find = () => outbox.of(id).find((item) => item.nonce === nonce);
+      const find = () => outbox.find(id, nonce);
       try {
         if (extra.coming) await complete(store, id, nonce, extra);
       } catch (error) {

@@ -197,7 +197,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
 
   /** A message that the members have, and that nobody is to be asked any more, stands in their transcripts alone. */
   function settle(chat: string, nonce: string): void {
-    const item = outbox.of(chat).find((one) => one.nonce === nonce);
+    const item = outbox.find(chat, nonce);
     if (item?.accepted && !item.round) forget(chat, nonce);
   }
 

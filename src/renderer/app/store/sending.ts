@@ -21,6 +21,7 @@ import {
   forgotten,
   hopeless,
   letOthersFirst,
+  mark,
   outdone,
   paragraphs,
   post,
@@ -74,12 +75,6 @@ export function createSending(
   const held = new Set<string>();
 
   const ready = () => store.snapshot().link.phase === "ready";
-  const find = (id: string, nonce: string) => outbox.of(id).find((item) => item.nonce === nonce);
-
-  function mark(id: string, nonce: string, send?: SendState, news?: Partial<OutboxItem>): void {
-    const item = find(id, nonce);
-    if (item) change(store, id, nonce, { ...news, line: { ...item.line, send } });
-  }
 
   function stopRetry(nonce: string): void {
     retries.get(nonce)?.cancel?.();
@@ -88,8 +83,8 @@ export function createSending(
 
   /** The message stays here until something else happens. */
   async function rest(id: string, nonce: string, send: SendState): Promise<void> {
-    mark(id, nonce, send);
-    await warnIfFleeting(store, id, () => find(id, nonce)?.line.send === send);
+    mark(store, id, nonce, send);
+    await warnIfFleeting(store, id, () => outbox.find(id, nonce)?.line.send === send);
   }
 
   function ease(id: string): void {
@@ -107,13 +102,13 @@ export function createSending(
   function park(id: string, nonce: string): void {
     const { phase, pairing } = store.snapshot().link;
     const now = clock.now();
-    const offlineAt = find(id, nonce)?.line.send?.offlineAt ?? now;
+    const offlineAt = outbox.find(id, nonce)?.line.send?.offlineAt ?? now;
     if (phase === "unpaired" || pairing) giveUp(id, nonce, unsent);
     else rest(id, nonce, { state: "queued", since: now, offlineAt });
   }
 
   async function go(id: string, nonce: string): Promise<void> {
-    const item = find(id, nonce);
+    const item = outbox.find(id, nonce);
     if (ready()) return item && deliver(id, item);
     park(id, nonce);
     // A link that is being made would only begin anew.
@@ -124,7 +119,7 @@ export function createSending(
   const arrives = (id: string, nonce: string): Promise<boolean> =>
     new Promise((done) => {
       const stop = outbox.subscribe(() => {
-        const item = find(id, nonce);
+        const item = outbox.find(id, nonce);
         if (item && isOpen(item)) return;
         stop();
         done(item?.accepted !== undefined);
@@ -248,7 +243,7 @@ export function createSending(
     const written = offlineAt === undefined ? undefined : { offlineAt };
     // One attempt after another is one sending to the person.
     const since = state === "sending" ? line.send!.since : clock.now();
-    mark(id, nonce, { state: "sending", since, ...written });
+    mark(store, id, nonce, { state: "sending", since, ...written });
     const endTurn = store.begin(keyOf(id), { stage: "queued", stageAt: clock.now() });
     signal.addEventListener("abort", endTurn);
     try {
@@ -260,16 +255,16 @@ export function createSending(
         const { lines } = store.snapshot();
         const outdated = whyOutdated(lines[id] ?? [], { answers, said }, handed, written.offlineAt);
         // It may have been on its way as the link broke, and have arrived first.
-        if (!find(id, nonce)?.accepted && outdated) {
+        if (!outbox.find(id, nonce)?.accepted && outdated) {
           endTurn();
           return giveUp(id, nonce, outdated);
         }
       }
       const references = await uploads(store, id, nonce, signal);
-      const waiting = find(id, nonce);
+      const waiting = outbox.find(id, nonce);
       const attachments = waiting && (await inlineFiles(store, waiting));
       signal.throwIfAborted();
-      const item = find(id, nonce);
+      const item = outbox.find(id, nonce);
       // It may have been taken back meanwhile, or the gateway left.
       if (item?.line.send?.state !== "sending") {
         endTurn();
@@ -287,7 +282,7 @@ export function createSending(
       store.claim(keyOf(id), runId);
       stopRetry(nonce);
       const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
-      mark(id, nonce, send, { accepted: clock.now() });
+      mark(store, id, nonce, send, { accepted: clock.now() });
       ease(id);
       // The reply may have ended, or the chat been emptied, before the answer came: then no event tells of it any more.
       clock.after(shownAfter, () => store.nudge(id));
@@ -299,7 +294,7 @@ export function createSending(
   }
 
   function failed(id: string, nonce: string, error: string): void {
-    const item = find(id, nonce);
+    const item = outbox.find(id, nonce);
     const count = (retries.get(nonce)?.failed ?? 0) + 1;
     stopRetry(nonce);
     if (!item || !isOpen(item)) return;
@@ -312,7 +307,7 @@ export function createSending(
       const most = Math.min(sendRetry.maxMs, sendRetry.firstMs * 2 ** (count - 1));
       const cancel = clock.after((most * (1 + store.random())) / 2, () => {
         retries.set(nonce, { failed: count });
-        if (ready()) deliver(id, find(id, nonce) ?? item);
+        if (ready()) deliver(id, outbox.find(id, nonce) ?? item);
         else park(id, nonce);
       });
       retries.set(nonce, { failed: count, cancel });
@@ -391,7 +386,7 @@ export function createSending(
       let { after } = extra;
       const comeBack = (why: string) => {
         held.delete(nonce);
-        if (!find(id, nonce)) return;
+        if (!outbox.find(id, nonce)) return;
         discard(id, nonce);
         giveBack(id, words, extra);
         store.explainDraft(id, why);
@@ -422,7 +417,7 @@ export function createSending(
         await after.catch(() => {});
         held.delete(nonce);
         // The person may have said stop meanwhile, or left the gateway.
-        const item = find(id, nonce);
+        const item = outbox.find(id, nonce);
         if (!item || !isOpen(item)) return;
       }
       await (waits && ready() ? flush(id) : go(id, nonce));
@@ -441,7 +436,7 @@ export function createSending(
     },
 
     async resend(id, nonce) {
-      const item = find(id, nonce);
+      const item = outbox.find(id, nonce);
       if (!item || item.accepted) return;
       const lost = lostFiles(item);
       if (lost.length > 0) {
@@ -464,7 +459,7 @@ export function createSending(
     discard,
 
     withdraw(id, nonce) {
-      const item = find(id, nonce);
+      const item = outbox.find(id, nonce);
       const attempt = attempts.get(nonce);
       if (!item || item.accepted || item.posted || attempt?.posted) return undefined;
       // An answer may have been lost: then the message comes after all.
@@ -507,7 +502,7 @@ export function createSending(
 
     showUnsent,
 
-    filesOnWay: (id, nonce) => find(id, nonce)?.attachments ?? [],
+    filesOnWay: (id, nonce) => outbox.find(id, nonce)?.attachments ?? [],
 
     failedMessage() {
       for (const chat of outbox.chats().filter((id) => isRoom(id) || isMain(id))) {
@@ -524,7 +519,6 @@ export function createSending(
         remove(id, ({ accepted }) => accepted !== undefined);
         for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
         if (isRoom(id)) store.settleRoom(id, true);
-        else if (!isMain(id)) store.threadPast.show(id);
       }
     },
   };

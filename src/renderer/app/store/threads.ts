@@ -8,14 +8,7 @@ import { askHistory } from "../chats/transcript-pages.ts";
 import { answerKey, lastSaid, whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
-import {
-  type ChatLine,
-  isUnsent,
-  lastAsked,
-  type RunFailure,
-  type SendState,
-  type UserLine,
-} from "../model/lines.ts";
+import { type ChatLine, isUnsent, lastAsked, type RunFailure, type UserLine } from "../model/lines.ts";
 import { isRoom, parseRoomKey, roomId } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
@@ -31,10 +24,10 @@ import { linkBack, wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { OutboxItem } from "./ops.ts";
 import {
-  change as changeItem,
   endWarning,
   forgotten,
   letOthersFirst,
+  mark,
   nonceOf,
   postThrough,
   shownAfter,
@@ -104,6 +97,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const idle = (key: string) => !store.snapshot().live[key];
   const own = createThreadLines(store, (key) => !idle(key) && !ended.has(key));
   const { linesOf } = own;
+  outbox.subscribe((chat) => idOf(chat) !== undefined && own.past.show(chat));
 
   /** Something that was said there did not get through, and won't by itself. */
   const hasFailed = (key: string): boolean =>
@@ -255,21 +249,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const wholeOf = ({ quote, text }: UserLine): string =>
     quote === undefined ? text : `[回复：${quote}]\n${text}`;
 
-  const find = (key: string, nonce: string) => outbox.of(key).find((item) => item.nonce === nonce);
-
-  function mark(key: string, nonce: string, send?: SendState, news?: Partial<OutboxItem>): void {
-    const item = find(key, nonce);
-    if (item) changeItem(store, key, nonce, { ...news, line: { ...item.line, send } });
-    own.past.show(key);
-  }
-
-  function drop(key: string, nonce: string): void {
+  const drop = (key: string, nonce: string): void =>
     outbox.set(
       key,
       outbox.of(key).filter((item) => item.nonce !== nonce),
     );
-    own.past.show(key);
-  }
 
   /** Shows and keeps the words at once, for the window may end. */
   function take(key: string, typed: string, id: string, { instead, answers }: Way = {}): void {
@@ -297,7 +281,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       .filter(({ nonce }) => nonce !== id)
       .map((other) => (gone.has(other.after ?? "") ? { ...other, after: id } : other));
     outbox.set(key, place < 0 ? [...others, item] : [item, ...others]);
-    own.past.show(key);
     store.fault(key, "");
   }
 
@@ -308,7 +291,13 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       if (accepted === undefined || accepted > until) continue;
       if (after !== undefined && !holds(lines, after)) drop(key, nonce);
       else
-        mark(key, nonce, { state: "failed", since: clock.now(), error: forgotten }, { accepted: undefined });
+        mark(
+          store,
+          key,
+          nonce,
+          { state: "failed", since: clock.now(), error: forgotten },
+          { accepted: undefined },
+        );
     }
     change(key, { unsent: hasFailed(key) || undefined });
   }
@@ -327,7 +316,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   async function say(key: string, typed: string, id: string, way?: Way): Promise<boolean> {
     take(key, typed, id, way);
     await deliver(key, id);
-    const item = find(key, id);
+    const item = outbox.find(key, id);
     return !item || item.accepted !== undefined;
   }
 
@@ -363,8 +352,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
       own.endBefore(key, replaces);
       setFailure(key);
-      mark(key, nonce, line.send, { replaces: undefined });
-    } else mark(key, nonce, line.send, { replaces: undefined, after: last });
+      mark(store, key, nonce, line.send, { replaces: undefined });
+    } else mark(store, key, nonce, line.send, { replaces: undefined, after: last });
   }
 
   /** A thread's messages arrive in the order in which they were written. */
@@ -382,7 +371,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   const deliver = (key: string, nonce: string): Promise<void> => inTurn(key, () => tryOnce(key, nonce));
 
   async function tryOnce(key: string, nonce: string): Promise<void> {
-    const item = find(key, nonce);
+    const item = outbox.find(key, nonce);
     if (!item || item.accepted) return;
     const { answers, said, message, line } = item;
     const { since = clock.now(), offlineAt } = line.send ?? {};
@@ -402,9 +391,9 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         if (item.replaces !== undefined) await store.loadThread(key);
         // The person has taken it back.
         if (!waits()) return;
-        mark(key, nonce, { state: "sending", since: clock.now() });
+        mark(store, key, nonce, { state: "sending", since: clock.now() });
       }
-      await cutOff(key, find(key, nonce)!);
+      await cutOff(key, outbox.find(key, nonce)!);
       stay = goOn(key);
       store.watchThread(key);
       reopen(key);
@@ -413,11 +402,11 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       const run = await postThrough(store, { ...chatOf(key), message, idempotencyKey: nonce }, back);
       store.claim(key, run);
       if (run) answering.set(key, new Set(answering.get(key)).add(run));
-      mark(key, nonce, undefined, { accepted: clock.now() });
+      mark(store, key, nonce, undefined, { accepted: clock.now() });
       if (!linesOf(key).some(isUnsent)) endWarning(store, key);
     } catch (error) {
       stay();
-      mark(key, nonce, { state: "failed", since: clock.now(), error: messageOf(error) });
+      mark(store, key, nonce, { state: "failed", since: clock.now(), error: messageOf(error) });
       warnIfFleeting(store, key, waits);
       store.soonThreads();
     }
@@ -591,7 +580,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       say(key, typed, nonceOf(store, key, linesOf(key), answers), { answers }),
 
     async resendInThread(key, line) {
-      await say(key, wholeOf(line), line.id, { instead: find(key, line.id)?.replaces });
+      await say(key, wholeOf(line), line.id, { instead: outbox.find(key, line.id)?.replaces });
     },
 
     async rewriteInThread(key, line, typed) {
@@ -666,7 +655,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     takeOverThread(key, items) {
       outbox.set(key, [...items, ...outbox.of(key)]);
-      own.past.show(key);
       change(key, { unsent: hasFailed(key) || undefined });
       return inTurn(key, async () => {
         await linkBack(store);
