@@ -5,6 +5,7 @@ import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { useRoutines } from "../../../src/renderer/app/routines.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
@@ -30,6 +31,8 @@ export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
     ready: state.link.phase === "ready",
   }));
   const { primary, about } = now;
+  // Its screen is to be seen on a computer alone.
+  const phone = usePhone();
   const { cloud } = useCloudComputer(store.host);
   const { data: files } = useArtifacts(store.host, keyOf(id));
   const { routines } = useRoutines(store.host, id);
@@ -60,7 +63,7 @@ export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
             icon="screen"
             title="电脑"
             value={cloudWords[cloud.state]}
-            onClick={() => store.watch(id)}
+            onClick={phone ? undefined : () => store.watch(id)}
           />
         </Group>
         <Group title="配置 Bot">
@@ -78,7 +81,7 @@ export function BotHome({ bot, onPage, onEdit }: BotHomeProps) {
           />
         </Group>
         <Group>
-          <Row title="通知">
+          <Row title="通知" note="所有 Bot 一起开关">
             <Switch label="通知" checked={now.notify} onChange={(notify) => store.setPrefs({ notify })} />
           </Row>
         </Group>

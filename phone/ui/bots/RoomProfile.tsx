@@ -94,7 +94,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
               />
             </Group>
             <Group>
-              <Row title="通知">
+              <Row title="通知" note="所有 Bot 一起开关">
                 <Switch label="通知" checked={notify} onChange={(on) => store.setPrefs({ notify: on })} />
               </Row>
             </Group>

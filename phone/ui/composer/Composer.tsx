@@ -8,6 +8,7 @@ import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { useFileDrop } from "../../../src/renderer/ui/kit/file-drop.ts";
+import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
 import { mayTurnToDraft } from "../../../src/renderer/ui/kit/writing.ts";
 import { useDraft, useStore } from "../../store/store.ts";
 import { useAttached } from "./attached.ts";
@@ -32,6 +33,8 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const attached = useAttached(chat);
   const { files, coming, problem, add } = attached;
   const value = useCallback(() => store.snapshot().drafts[chat] ?? "", [store, chat]);
+  // Teaching takes the Bot's screen, which is to be seen on a computer alone.
+  const phone = usePhone();
   const editor = useRef<EditorHandle>(null);
   const names = useNames(bot, editor, draft);
   const empty = draft.trim() === "" && files.length === 0;
@@ -80,7 +83,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
             commands={noCommands}
             onFiles={(chosen) => void add(chosen, "file")}
             onCapture={() => {}}
-            onTeach={bot.room ? undefined : () => store.watch(chat, true)}
+            onTeach={bot.room || phone ? undefined : () => store.watch(chat, true)}
           />
           <Editor
             ref={editor}

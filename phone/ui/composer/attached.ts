@@ -34,7 +34,8 @@ export function useAttached(chat: string) {
 
 /** Makes files ready to travel in a message; fails with a message for the person. */
 async function readFiles(chosen: readonly File[], origin: "file" | "paste"): Promise<Attachment[]> {
-  if (chosen.some(({ type, size }) => !type.startsWith("image/") && size > most)) tooMuch();
+  const large = chosen.find(({ type, size }) => !type.startsWith("image/") && size > most);
+  if (large) throw new Error(`「${large.name}」超过 18 MB 了，手机上发不了，到电脑上发`);
   return Promise.all(
     chosen.map(async (file) => {
       const ready = await prepare(file, origin);
@@ -47,9 +48,7 @@ async function readFiles(chosen: readonly File[], origin: "file" | "paste"): Pro
 /** What waits already and what has come, unless that is more than a message can carry. */
 function together(files: readonly Attachment[], more: readonly Attachment[]): readonly Attachment[] {
   const all = [...files, ...more];
-  return all.reduce((sum, { size }) => sum + size, 0) > most ? tooMuch() : all;
-}
-
-function tooMuch(): never {
-  throw new Error("附件加起来超过 18 MB 了，分几次发吧");
+  if (all.reduce((sum, { size }) => sum + size, 0) > most)
+    throw new Error("附件加起来超过 18 MB 了，分几次发吧");
+  return all;
 }
