@@ -35,6 +35,12 @@ for (const name of ["keydown", "beforeinput"] as const)
     lastKey = performance.now();
   });
 
+// Whoever presses a field is about to write there.
+listen("pointerdown", ({ target }) => {
+  if (target instanceof Element && target.closest("input, textarea, [role=textbox]"))
+    lastKey = performance.now();
+});
+
 /** Does the work once they pause in writing. */
 export function whenPaused(work: () => void): void {
   const left = lastKey + pause - performance.now();
