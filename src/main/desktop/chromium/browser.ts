@@ -51,8 +51,8 @@ const quiet = [
   "disable-background-timer-throttling",
   "disable-backgrounding-occluded-windows",
   "disable-renderer-backgrounding",
-  // It would follow where each link of a page stands.
-  "disable-features=NavigationPredictor",
+  // The one would follow where each link of a page stands, the other prepares parts of a browser that no window shows.
+  "disable-features=NavigationPredictor,PreloadTopChromeWebUI",
   "password-store=basic",
   "use-mock-keychain",
   "lang=zh-CN",

@@ -8,23 +8,33 @@ const checks = Uint32Array.from({ length: 256 }, (_, byte) => {
   return value;
 });
 
-const whole = (value: number) => [value >>> 24, (value >>> 16) & 255, (value >>> 8) & 255, value & 255];
+const word = (value: number) => Uint8Array.of(value >>> 24, value >>> 16, value >>> 8, value);
 
-function chunk(name: string, data: ArrayLike<number>): number[] {
-  const body = [...utf8(name), ...Array.from(data)];
-  const sum = body.reduce((value, byte) => checks[(value ^ byte) & 255]! ^ (value >>> 8), 0xffffffff);
-  return [...whole(data.length), ...body, ...whole((sum ^ 0xffffffff) >>> 0)];
+function joined(...parts: Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((total, { length }) => total + length, 0));
+  let at = 0;
+  for (const part of parts) {
+    all.set(part, at);
+    at += part.length;
+  }
+  return all;
+}
+
+function chunk(name: string, data: Uint8Array): Uint8Array {
+  const body = joined(utf8(name), data);
+  let sum = 0xffffffff;
+  for (const byte of body) sum = checks[(sum ^ byte) & 255]! ^ (sum >>> 8);
+  return joined(word(data.length), body, word(~sum));
 }
 
 /** The rows as they stand, in the wrapping that the format asks for. */
-function unpacked(rows: Uint8Array): number[] {
-  const out = [0x78, 0x01];
+function unpacked(rows: Uint8Array): Uint8Array {
+  const parts: Uint8Array[] = [Uint8Array.of(0x78, 0x01)];
   for (let from = 0; from < rows.length; from += 0xffff) {
     const block = rows.subarray(from, from + 0xffff);
     const { length } = block;
     const last = from + length === rows.length ? 1 : 0;
-    out.push(last, length & 255, length >>> 8, ~length & 255, (~length >>> 8) & 255);
-    for (const byte of block) out.push(byte);
+    parts.push(Uint8Array.of(last, length, length >>> 8, ~length, ~length >>> 8), block);
   }
   let low = 1;
   let high = 0;
@@ -32,7 +42,7 @@ function unpacked(rows: Uint8Array): number[] {
     low = (low + byte) % 65_521;
     high = (high + low) % 65_521;
   }
-  return [...out, ...whole(((high << 16) | low) >>> 0)];
+  return joined(...parts, word((high << 16) | low));
 }
 
 /** A PNG picture in four colours; `paint` tells which one a pixel has. */
@@ -46,13 +56,13 @@ export function picture(
   const rows = new Uint8Array(line * height);
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) rows[y * line + 1 + (x >> 2)]! |= paint(x, y) << (6 - 2 * (x & 3));
-  return Uint8Array.from([
-    ...[0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a],
-    ...chunk("IHDR", [...whole(width), ...whole(height), 2, 3, 0, 0, 0]),
-    ...chunk("PLTE", colours.flat()),
-    ...chunk("IDAT", unpacked(rows)),
-    ...chunk("IEND", []),
-  ]);
+  return joined(
+    Uint8Array.of(0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a),
+    chunk("IHDR", joined(word(width), word(height), Uint8Array.of(2, 3, 0, 0, 0))),
+    chunk("PLTE", Uint8Array.from(colours.flat())),
+    chunk("IDAT", unpacked(rows)),
+    chunk("IEND", new Uint8Array()),
+  );
 }
 
 /** Hue in degrees, saturation and lightness from 0 to 1. */

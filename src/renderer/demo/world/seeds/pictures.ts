@@ -13,8 +13,16 @@ export function bars(values: readonly number[], bar: Colour, ground: Colour): Ui
   });
 }
 
+const drawn = new Map<string, Uint8Array<ArrayBuffer>>();
+
 /** Notes on a whiteboard; each name has its own steady colours. */
 export function whiteboard(name: string): Uint8Array<ArrayBuffer> {
+  const board = drawn.get(name) ?? draw(name);
+  drawn.set(name, board);
+  return board;
+}
+
+function draw(name: string): Uint8Array<ArrayBuffer> {
   const sum = [...name].reduce((total, letter) => total + letter.charCodeAt(0), 0);
   const hue = (sum * 67) % 360;
   const board: Colour = [248, 248, 246];
