@@ -51,6 +51,34 @@ export const localTools: readonly LocalTool[] = [
   { id: "vault.use", category: "vault", title: "用保险库里的信息", write: true, fixed: true },
 ];
 
+/** Commands whose mode is kept under another one's id. */
+const aliases: Readonly<Record<string, string>> = {
+  "screen.access": "screen.observe",
+  "screen.find": "screen.observe",
+  "screen.batch": "screen.act",
+  "screen.ocr": "screen.observe",
+  "screen.image": "screen.observe",
+  "screen.apps": "screen.observe",
+  "screen.permissions": "screen.observe",
+  "screen.settings": "screen.observe",
+  "screen.input": "screen.control",
+  "notes.read": "notes.search",
+  "obsidian.read": "obsidian.search",
+  "meeting.lines": "meeting.status",
+  "meeting.list": "meeting.status",
+  "meeting.read": "meeting.status",
+  "meeting.stop": "meeting.start",
+};
+
+/** The id under which the person's mode for a command is kept. */
+export const toolOf = (command: string): string => aliases[command] ?? command;
+
+/** What the person's mode for a command is about, in the words of the settings. */
+export const toolName = (command: string): string => {
+  const tool = toolOf(command);
+  return localTools.find(({ id }) => id === tool)?.title ?? tool;
+};
+
 /** App grants decide about these now; a mode that was stored for them means nothing. */
 const retiredTools = new Set(["screen.observe", "screen.act"]);
 

@@ -328,6 +328,7 @@ test("what was allowed once runs once, what is refused for good stays refused, a
   expect(await invoke("calendar.add")).toMatchObject({ code: "TOOL_OFF" });
   expect([ran, settings().tools]).toEqual([["calendar.add"], { "calendar.add": "never" }]);
   expect(trail.map(({ outcome }) => outcome)).toEqual(["allowed", "denied", "never"]);
+  expect(trail.at(-1)?.title).toBe("新建日程");
 });
 
 test("what the person switches off is over, whether it waits for consent or for its turn", async () => {

@@ -10,6 +10,7 @@ import {
 } from "../../shared/calls.ts";
 import { type Clock, wait } from "../../shared/clock.ts";
 import { type CommandMeta, metaOf } from "../../shared/commands.ts";
+import { toolName, toolOf } from "../../shared/local.ts";
 import { cut, isTooDeep, type Raw, string } from "../../shared/read.ts";
 import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "../../shared/records.ts";
 import { runTitle } from "../../shared/trail.ts";
@@ -31,7 +32,6 @@ import {
   permissionsOf,
   stillText,
   systemPause,
-  toolOf,
   unattended,
   unattendedText,
 } from "./tool-texts.ts";
@@ -377,7 +377,9 @@ export class Bridge {
   #note({ request, info, title }: Call, outcome: TrailEntry["outcome"]): void {
     if (!info.write) return;
     const { command, params } = request;
-    const what = command === "shell.run" ? runTitle(visible(string(params.command))) : title;
+    const done = command === "shell.run" ? runTitle(visible(string(params.command))) : title;
+    // What is refused for good is every call of the kind.
+    const what = outcome === "never" ? toolName(command) : done;
     this.#trail(request, { command, category: info.category, outcome, title: what });
   }
 

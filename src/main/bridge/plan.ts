@@ -1,10 +1,11 @@
 import { type InvokeRequest, isOwnTalk, type Plan, type ShellRules } from "../../shared/calls.ts";
 import type { CommandMeta } from "../../shared/commands.ts";
+import { toolName } from "../../shared/local.ts";
 import { type Raw, record, string } from "../../shared/read.ts";
 import type { LocalSettings } from "../../shared/records.ts";
 import { visible } from "../../shared/visible.ts";
 import { allows, asksFor } from "./rules.ts";
-import { modeOf, toolName, toolOf } from "./tool-texts.ts";
+import { modeOf } from "./tool-texts.ts";
 
 /** Asks the cloud service for a second opinion. */
 export type Review = (body: {
@@ -99,7 +100,7 @@ export async function planOf(
   if (risk) return mustAsk({ pause: "这条命令可能改动或删掉东西，每次都要问", ...code, ...risky });
   if (mode === "ask")
     return ask({
-      pause: `你把「${toolName(toolOf(command))}」设成了每次都要批准`,
+      pause: `你把「${toolName(command)}」设成了每次都要批准`,
       settings: "tools",
       ...code,
     });

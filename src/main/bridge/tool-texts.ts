@@ -1,36 +1,12 @@
 import type { Category } from "../../shared/commands.ts";
-import { localTools } from "../../shared/local.ts";
+import { toolOf } from "../../shared/local.ts";
 import type { LocalSettings, Permission, ToolMode } from "../../shared/records.ts";
 import { quotable } from "../../shared/visible.ts";
-
-/** Commands whose mode is kept under another one's id. */
-const aliases: Readonly<Record<string, string>> = {
-  "screen.access": "screen.observe",
-  "screen.find": "screen.observe",
-  "screen.batch": "screen.act",
-  "screen.ocr": "screen.observe",
-  "screen.image": "screen.observe",
-  "screen.apps": "screen.observe",
-  "screen.permissions": "screen.observe",
-  "screen.settings": "screen.observe",
-  "screen.input": "screen.control",
-  "notes.read": "notes.search",
-  "obsidian.read": "obsidian.search",
-  "meeting.lines": "meeting.status",
-  "meeting.list": "meeting.status",
-  "meeting.read": "meeting.status",
-  "meeting.stop": "meeting.start",
-};
-
-/** The id under which the person's mode for a command is kept. */
-export const toolOf = (command: string): string => aliases[command] ?? command;
 
 export const modeOf = ({ tools }: LocalSettings, command: string): ToolMode | undefined => {
   const tool = toolOf(command);
   return Object.hasOwn(tools, tool) ? tools[tool] : undefined;
 };
-
-export const toolName = (tool: string): string => localTools.find(({ id }) => id === tool)?.title ?? tool;
 
 export const channelTitles: Readonly<Record<Category, string>> = {
   meeting: "会议记录",

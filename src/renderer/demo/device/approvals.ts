@@ -1,3 +1,4 @@
+import { toolName } from "../../../shared/local.ts";
 import type { Approval, NodeStatus, VaultItem } from "../../../shared/records.ts";
 import type { Desk, Members } from "../desk.ts";
 
@@ -90,7 +91,8 @@ export function createApprovals({ scene, clock, push }: Desk, vault: () => Vault
       const { sessionKey, command, category, title, exec } = asked.card;
       const outcome = outcomes[decision] ?? "denied";
       // What the gateway asked, each window writes down itself.
-      if (!exec) push("trail", { id, sessionKey, command, category, outcome, title, at: clock.now() });
+      const what = outcome === "never" ? toolName(command) : title;
+      if (!exec) push("trail", { id, sessionKey, command, category, outcome, title: what, at: clock.now() });
       asked.decided(outcome === "allowed" || outcome === "turn");
     },
   };

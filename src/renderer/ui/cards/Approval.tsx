@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useId, useRef, useState } from "react";
 import { isOwnTalk } from "../../../shared/calls.ts";
+import { toolName } from "../../../shared/local.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -142,6 +143,12 @@ function PlainApproval({ approval, bot, left, settled, seen, ...props }: Approva
       />
       {mustAsk && !form && isOwnTalk(approval.sessionKey) && lastingOf(approval)?.decision !== "always" && (
         <p className={styles.small}>这类操作每次都会问你，不能设成免问。</p>
+      )}
+      {lastingOf(approval)?.decision === "never" && (
+        <p className={styles.small}>
+          「从不」管的不只是这一次：所有 Bot 以后都不能{toolName(approval.command)}
+          ，要在设置的「权限」里改回来。
+        </p>
       )}
     </Frame>
   );
