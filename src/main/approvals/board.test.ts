@@ -94,8 +94,13 @@ test("of hundreds of questions so many come up as somebody looks through, and th
     board.announce({ ...card(id), sessionKey: group, expiresAt: 1000 * (Number(id) + 1) });
   const most = shown.length;
   expect(most).toBeLessThan(100);
-  board.announce(card("own"));
-  expect(shown.splice(most)).toEqual(["own"]);
+  const others = ["main", "dashboard:1"].map((place) => ({
+    ...card(place),
+    sessionKey: `agent:digest:${place}`,
+  }));
+  for (const one of [...others, { ...card("another Bot"), sessionKey: "agent:x:telegram:group:-1" }])
+    board.announce(one);
+  expect(shown.splice(most)).toEqual(["main", "dashboard:1", "another Bot"]);
   for (const id of all.slice(0, 200)) board.drop(id);
   expect(shown).toEqual(all.slice(0, 200 + most));
   // What nobody answers in time makes room, too.

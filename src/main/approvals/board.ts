@@ -11,7 +11,7 @@ import type { MainWindow } from "../windows/main.ts";
 /** How long a window may take to answer a card by itself. */
 const answering = 500;
 
-/** More questions nobody looks through, and a window would be long busy with them: the others follow as these go. */
+/** More of one Bot's questions nobody looks through, and they would keep a window busy: the others follow as these go. */
 const mostCards = 50;
 
 /** A person who was called so often for one Bot knows that it waits. */
@@ -67,7 +67,7 @@ export class Board {
   raise(card: Approval, notice?: Words, call = () => {}): void {
     const own = isOwnTalk(card.sessionKey);
     const busy = this.#hands > 0;
-    const full = this.#isFull(own) && !this.#cards.has(card.id);
+    const full = this.#isFull(card) && !this.#cards.has(card.id);
     if (busy || full || (!own && this.#clock.now() < this.#restsAt)) {
       this.#later.set(card.id, { card, raise: () => this.raise(card, notice, call) });
       if (busy && own) this.#clock.after(patience, () => this.#later.has(card.id) && this.#takeBack());
@@ -127,9 +127,10 @@ export class Board {
     return [...this.#cards.values()].filter(({ expiresAt }) => expiresAt > now);
   }
 
-  /** What others ask takes no room from the person's own conversations. */
-  #isFull(own: boolean): boolean {
-    return this.#open.filter(({ sessionKey }) => isOwnTalk(sessionKey) === own).length >= mostCards;
+  /** What one Bot asks takes no room from another, nor what others ask of it from the person's own conversations. */
+  #isFull({ sessionKey }: Approval): boolean {
+    const asker = askerOf(sessionKey);
+    return this.#open.filter((card) => askerOf(card.sessionKey) === asker).length >= mostCards;
   }
 
   #raiseLater(): void {
@@ -137,13 +138,15 @@ export class Board {
     this.#endWait = undefined;
     if (this.#hands > 0) return;
     const now = this.#clock.now();
-    const full = new Set([true, false].filter((own) => this.#isFull(own)));
+    const full = new Set<string>();
     for (const [id, { card, raise }] of [...this.#later]) {
-      const own = isOwnTalk(card.sessionKey);
-      if (full.has(own)) continue;
-      this.#later.delete(id);
-      if (card.expiresAt > now) raise();
-      if (this.#isFull(own)) full.add(own);
+      const asker = askerOf(card.sessionKey);
+      if (full.has(asker)) continue;
+      if (this.#isFull(card)) full.add(asker);
+      else {
+        this.#later.delete(id);
+        if (card.expiresAt > now) raise();
+      }
     }
     this.#wait();
   }
