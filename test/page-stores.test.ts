@@ -82,7 +82,7 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
       ),
     );
   });
-  expect(photos).toEqual(["「b.heic」太大了，也没法压缩", "b.jpg image/jpeg"]);
+  expect(photos).toEqual(["「b.heic」在这里读不出来，转成 JPG 再发", "b.jpg image/jpeg"]);
   await page.waitForFunction(() => localStorage.getItem("halvex.thumbs"));
 
   await open();

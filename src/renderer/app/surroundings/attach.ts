@@ -55,7 +55,12 @@ async function read(
     const whole = await encode(file, Number.POSITIVE_INFINITY, quality);
     if (whole && whole.bytes.length <= imageLimit) jpeg = whole;
   }
-  if (!jpeg) throw new Error(`「${name}」太大了，也没法压缩`);
+  if (!jpeg)
+    throw new Error(
+      mustReencode(mimeType, 0)
+        ? `「${name}」在这里读不出来，转成 JPG 再发`
+        : `「${name}」太大了，也没法压缩`,
+    );
   return {
     ...known,
     name: jpegName(name),
