@@ -6,6 +6,7 @@ import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
 import type { Profile } from "../../src/renderer/app/model/profile.ts";
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
+import type { Asked } from "./asked.ts";
 
 export interface Prefs extends Layout {
   theme: "system" | "light" | "dark";
@@ -50,6 +51,7 @@ export interface State {
   /** The last line seen, or "start". */
   seen: PerChat<string>;
   approvals: Approval[];
+  asked: readonly Asked[];
   trails: TrailEntry[];
   node: NodeStatus;
   prefs: Prefs;
@@ -83,6 +85,7 @@ export const tables = [
 /** What is known of a gateway that was not heard from yet. */
 export const unheard = {
   bots: [],
+  asked: [],
   listed: false,
   selection: undefined,
   lines: {},

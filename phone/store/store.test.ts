@@ -679,3 +679,30 @@ test("all members of a room who did not answer are named, in the list until the 
   store.cover(true);
   expect(told()).toEqual({ unread: 0, alarming: false });
 });
+
+test("a chat tells of what a Mac asks for it, until that is answered or has run out", async () => {
+  const { open, pass, push, clock } = phones();
+  const question = (id: string, pluginId: string, sessionKey: string) => ({
+    id,
+    expiresAtMs: clock.now() + 60_000,
+    request: { pluginId, title: `在 Mac 上做 ${id}`, sessionKey },
+  });
+  const { store, setLink } = await open({
+    answers: { "plugin.approval.list": () => [question("1", "halvex-mac", sessionKey)] },
+  });
+  const asked = () => store.snapshot().asked.map(({ id, chat }) => `${id} ${chat}`);
+  await pass(100);
+  const raise = (payload: unknown) => push("event", { event: "plugin.approval.requested", payload });
+  raise(question("2", "halvex-mac", "agent:main:group-gweekly"));
+  raise(question("3", "halvex-tools", sessionKey));
+  expect(asked()).toEqual(["1 main", `2 ${room}`]);
+  push("event", { event: "plugin.approval.resolved", payload: { id: "1", decision: "deny" } });
+  expect(asked()).toEqual([`2 ${room}`]);
+  // It was answered while the phone was away.
+  await setLink({ phase: "offline" });
+  await setLink({ phase: "ready" });
+  await pass(100);
+  expect(asked()).toEqual(["1 main"]);
+  await pass(60_000);
+  expect(asked()).toEqual([]);
+});

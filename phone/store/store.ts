@@ -13,6 +13,7 @@ import { thisPage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { thisWindow } from "../../src/renderer/app/surroundings/window.ts";
 import type { LinkState } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
+import { createAsked } from "./asked.ts";
 import { createChats } from "./chats.ts";
 import { createComposers } from "./composers.ts";
 import { type Core, fault, isBusy, looksAt, type Surroundings } from "./core.ts";
@@ -83,7 +84,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const composers = Object.assign(runs, createComposers(runs));
   const rooms = Object.assign(composers, createRoomSending(composers));
   const sending = Object.assign(rooms, createSending(rooms), createTelling(rooms));
-  const more = Object.assign(sending, createMore(sending));
+  const more = Object.assign(sending, createMore(sending), createAsked(sending));
   const store = Object.assign(more, {
     ...createMembership({ ...more, pull: more.load }),
     busy: (chat: string) => isBusy(core, chat),
@@ -129,6 +130,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     });
     store.catchUp();
     store.follow();
+    void store.readAsked();
   }
 
   let keeping = () => {};
@@ -149,6 +151,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   host.onEvent(({ event, payload }) => {
     store.hear(event, payload);
     store.handle(event, payload);
+    store.hearAsked(event, payload);
   });
   host.onApproval(store.raise);
   host.onTrail(store.addTrail);

@@ -4,7 +4,7 @@ import { useBot, useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";
 import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
 import { doing, isWorking, type Turn } from "../../model/turn.ts";
-import { useLive } from "../../store/store.ts";
+import { useLive, useStore } from "../../store/store.ts";
 import styles from "./Chat.module.css";
 import { Spoken } from "./Spoken.tsx";
 
@@ -12,19 +12,27 @@ import { Spoken } from "./Spoken.tsx";
 export function Running({ chat }: { chat: string }) {
   const turn = useLive(keyOf(chat));
   const ready = useReady();
-  if (!turn) return null;
+  const [asked] = useStore((state) => state.asked.find((one) => one.chat === chat)?.title);
+  if (!turn && !asked) return null;
   // What was written before the last step stands in no transcript yet.
-  const texts = [...(turn.held ?? []), turn.text].filter((text) => text.trim() !== pass && said(text) !== "");
+  const texts = [...(turn?.held ?? []), turn?.text ?? ""].filter(
+    (text) => text.trim() !== pass && said(text) !== "",
+  );
   return (
     <>
       {texts.map((text, index) => (
         <div key={index} className={styles.words}>
-          <Spoken speaker={turn.speaker} busy>
+          <Spoken speaker={turn?.speaker} busy>
             <BotBody text={said(text)} />
           </Spoken>
         </div>
       ))}
-      {ready && isWorking(turn) && <Activity turn={turn} />}
+      {ready && asked && (
+        <p className={styles.activity} role="status">
+          等你在电脑上回答：{asked}
+        </p>
+      )}
+      {ready && !asked && turn && isWorking(turn) && <Activity turn={turn} />}
     </>
   );
 }
