@@ -8,8 +8,11 @@ import type { State } from "./state.ts";
 import { createStore as createPhone } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
-interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply"> {
-  snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & { farewell?: string };
+interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply" | "draftJustCame"> {
+  snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & {
+    farewell?: string;
+    overwritten?: Readonly<Record<string, string>>;
+  };
   send(chat: string, text: string, extra?: { quote?: Quote; answers?: string }): unknown;
 }
 
@@ -36,7 +39,7 @@ async function open(kinds: [Device, Device], latency = 0) {
   const inSight = (id = chat) =>
     devices
       .map(({ store }) => store.snapshot())
-      .map(({ drafts, faults, farewell }) => [drafts[id], faults[id], farewell].join("|"))
+      .map((now) => [now.drafts[id], now.faults[id], now.farewell, now.overwritten?.[id]].join("|"))
       .join("|");
   return { ...world, devices, one, other, pass, inSight };
 }
@@ -57,8 +60,12 @@ describe.each<[Device, Device]>([
       replying: { [chat]: quote },
     });
     other.store.draft(chat, "后天几点");
-    await pass(9000);
+    for (let ms = 0; ms < 9000 && one.store.snapshot().drafts[chat] !== "后天几点"; ms += 50) await pass(50);
     expect(one.store.snapshot().drafts[chat]).toBe("后天几点");
+    // A press at this moment was meant for the words before.
+    expect(one.store.draftJustCame(chat)).toBe(true);
+    await pass(500);
+    expect(one.store.draftJustCame(chat)).toBe(false);
     other.store.draft(chat, "");
     void other.store.send(chat, "后天几点", { quote });
     await pass(20_000);
@@ -109,8 +116,13 @@ describe.each<[Device, Device]>([
     await one.setLink({ phase: "ready" });
     await pass(30_000);
     expect(inSight()).toContain("隧道里写的");
-    if (left) expect(inSight()).toContain(left);
-    else expect(other.store.snapshot().drafts[chat]).toBe("隧道里写的");
+    if (!left) return expect(other.store.snapshot().drafts[chat]).toBe("隧道里写的");
+    expect(inSight()).toContain(left);
+    const sent = one.store.snapshot().drafts[chat]!;
+    one.store.draft(chat, "");
+    void one.store.send(chat, sent);
+    await pass(20_000);
+    expect(inSight()).toContain(sent === left ? "隧道里写的" : left);
   });
 
   test("of two answers that waited for the link the Bot gets one, and the other says why it stays", async () => {

@@ -93,6 +93,7 @@ export function createShared(core: Core) {
     isUntold: (chat: string, subject: "draft" | "seen"): boolean => untold.of(chat, subject) !== undefined,
     keepUntold: (chat: string): void => untold.keep(chat, "draft"),
     tellLate: drafts.tellLate,
+    draftJustCame: drafts.justCame,
     /** The gateway was left. */
     forgetShared(): void {
       untold.clear();

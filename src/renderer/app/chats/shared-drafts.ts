@@ -11,6 +11,8 @@ const rests = 1500;
 const typing = 4000;
 /** Other devices ask for news of the chats more often. */
 const heardAfter = 6000;
+/** So long whoever sends may still mean what stood there before. */
+const settling = 400;
 
 /** What stands in a composer. */
 interface Written {
@@ -51,6 +53,8 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   const held = new Map<string, string>();
   /** By chat: when the gateway got that. */
   const toldAt = new Map<string, number>();
+  /** By chat: when another device's words took the place of what stood in the composer. */
+  const cameAt = new Map<string, number>();
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
   /** By chat: when all devices know what stood in the composer before this one changed it. */
@@ -148,8 +152,12 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       const unread = known ?? draft.t - last < heardAfter;
       if (unread && draft.text.trim() && !cameBack.has(chat))
         keepInSight(chat, own, draft.text, "换成了在另一台设备上写的，这里原来写着：");
+      if (draft.text !== own) cameAt.set(chat, clock.now());
       return draft;
     },
+
+    justCame: (chat: string): boolean =>
+      clock.now() - (cameAt.get(chat) ?? Number.NEGATIVE_INFINITY) < settling,
 
     /** A message that came back unsent outlives, with all that was changed in it, what another device writes there. */
     withReturned(chat: string, text: string): string {
@@ -166,7 +174,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     /** The gateway was left. */
     clear(): void {
       for (const cancel of resting.values()) cancel();
-      for (const table of [newest, held, toldAt, resting, heardAt]) table.clear();
+      for (const table of [newest, held, toldAt, cameAt, resting, heardAt]) table.clear();
     },
   };
 }

@@ -33,6 +33,7 @@ export const unheard = {
   missed: {},
   returned: {},
   unanswered: {},
+  overwritten: {},
   visits: {},
   thread: undefined,
   threadAt: undefined,

@@ -11,8 +11,9 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type ChatEntry, entryFrom, inOrder } from "./marks.ts";
-import { endWarning, fault, warnIfFleeting } from "./post.ts";
+import { endWarning, warnIfFleeting } from "./post.ts";
 import { dropMarks, keepMarks, keepSeen, seenIn } from "./saved.ts";
+import { tellLater } from "./told.ts";
 
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
@@ -41,7 +42,13 @@ export function createSync(store: Core & Sync): Sync {
       isRewritten,
       tell: (chat, change) => store.tellChat(chat, change),
       cameBack: work.cameBack,
-      keepInSight: (chat, words) => fault(store, chat, words),
+      keepInSight(chat, words) {
+        const told = store.snapshot().overwritten[chat] ?? "";
+        if (told.includes(words)) return;
+        // Whoever writes on there adds to the words.
+        const before = words.startsWith(told) ? "" : `${told}\n`;
+        tellLater(store, "overwritten", chat, before + words);
+      },
     },
     untold,
   );
@@ -224,6 +231,8 @@ export function createSync(store: Core & Sync): Sync {
 
   return {
     syncChats: () => polls(),
+    draftJustCame: drafts.justCame,
+    endOverwritten: (chat) => tellLater(store, "overwritten", chat),
 
     adoptChat(chat, raw) {
       const { hidden, pins, draft, seen } = entryFrom(raw);

@@ -10,6 +10,7 @@ const prefixes = {
   missed: "halvex.missed.",
   returned: "halvex.returned.",
   unanswered: "halvex.unanswered.",
+  overwritten: "halvex.overwritten.",
 } as const;
 
 type Table = keyof typeof prefixes;
