@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
-import { cut, isRecord, record, string, text } from "../../shared/read.ts";
+import { cut, isRecord, type Raw, record, string, text } from "../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../shared/records.ts";
 import { host } from "../../shared/site.ts";
 import type { Desktop, Sealing } from "../desktop/desktop.ts";
@@ -130,7 +130,8 @@ export function openSecrets(
       const entries = load();
       const before = withId(entries, input.id);
       const old = before ? open(before) : {};
-      const given = record(input.values);
+      const typed = record(input.values);
+      const given: Raw = { ...typed, username: string(typed.username).trim() };
       const values = Object.fromEntries(
         fieldsOf[kind].map((field) => [field, string(given[field]) || string(old[field])]),
       );

@@ -1,6 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { given, many, moment, number, record, shape, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
+import { host as siteOf } from "../../../shared/site.ts";
 import { makeOnce, type OnceOnly } from "../../app/see-through.ts";
 import type { IconName } from "../kit/Icon.tsx";
 
@@ -101,8 +102,13 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
   return {
     list,
     async put(draft) {
-      const { id, kind, label, site, values } = draft;
-      const typed = Object.fromEntries(Object.entries(values).filter(([, value]) => value.trim()));
+      const { id, kind, label } = draft;
+      const site = siteOf(draft.site ?? "");
+      const typed = Object.fromEntries(
+        Object.entries(draft.values)
+          .filter(([, value]) => value.trim())
+          .map(([key, value]) => [key, key === "username" ? value.trim() : value]),
+      );
       const body = { label, ...(site && { site }), values: typed };
       if (id !== undefined) return host.session(path(id), { method: "PATCH", body });
       const text = JSON.stringify(draft);

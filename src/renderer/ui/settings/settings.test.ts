@@ -87,9 +87,12 @@ describe("the vault", () => {
     } as never);
     await source.put({ id: "a/b", kind: "login", label: "店", values: { username: " ", password: " p " } });
     await source.put({ kind: "address", label: "家", values: {} });
+    const pasted = { site: " https://www.Shop.example/login?from=1 ", values: { username: " lin " } };
+    await source.put({ id: "c", kind: "login", label: "店", ...pasted });
     expect(asked).toMatchObject([
       ["/session/vault/a%2Fb", { method: "PATCH", body: { label: "店", values: { password: " p " } } }],
       ["/session/vault", { method: "POST", body: { kind: "contact" } }],
+      ["/session/vault/c", { body: { site: "shop.example", values: { username: "lin" } } }],
     ]);
     const [entry] = await source.list();
     expect(entry).toMatchObject({ kind: "address", hint: "林夏 · 东京" });
