@@ -30,11 +30,14 @@ export const nearDay = (ms: number, now: number): string | undefined =>
 const dateText = (year: number, month: number, day: number, now: number): string =>
   `${year === new Date(now).getFullYear() ? "" : `${year}年`}${month}月${day}日`;
 
-/** The day of a moment, as in "昨天" and "3月2日". */
-export function dayWords(ms: number, now = Date.now()): string {
+/** The date of a moment, with its year where that is another one. */
+export function dateWords(ms: number, now = Date.now()): string {
   const date = new Date(ms);
-  return nearDay(ms, now) ?? dateText(date.getFullYear(), date.getMonth() + 1, date.getDate(), now);
+  return dateText(date.getFullYear(), date.getMonth() + 1, date.getDate(), now);
 }
+
+/** The day of a moment, as in "昨天" and "3月2日". */
+export const dayWords = (ms: number, now = Date.now()): string => nearDay(ms, now) ?? dateWords(ms, now);
 
 /** The words of one time marker. */
 function localTime(day: string, clock?: string, zone = "", now = Date.now()): string {

@@ -1,5 +1,5 @@
 import type { AccountPlan } from "../../../shared/cloud/account.ts";
-import { dayText } from "../../../shared/times.ts";
+import { dateWords } from "../../app/model/time.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useMember } from "../kit/page.ts";
@@ -92,6 +92,6 @@ export function PlanGroup() {
 
 function extraText({ extra, extraExpiresAt }: NonNullable<AccountPlan["credits"]>): string {
   if (extra === 0) return "周额度用完后可以买，$10 = 6,500 积分";
-  const ends = extraExpiresAt ? `，最早 ${dayText(extraExpiresAt)} 过期` : "";
+  const ends = extraExpiresAt ? `，最早 ${dateWords(extraExpiresAt)} 过期` : "";
   return `余额 ${grouped(extra)}，周额度用完后接着扣${ends}`;
 }
