@@ -4,9 +4,8 @@ import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
-import { IconButton } from "../kit/Button.tsx";
-import { useMember } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
+import { MemoryRow } from "./MemoryRow.tsx";
 import styles from "./Panel.module.css";
 import { Problem, Section } from "./Section.tsx";
 
@@ -20,15 +19,14 @@ const readItems = (answer: unknown): MemoryItem[] => many(readMemory)(record(ans
 
 /** What a Bot remembers, and a way to make it forget. */
 export function MemoryList({ id }: { id: string }) {
-  const member = useMember();
   const { host } = useOps();
   const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
   const { data, error, update } = useRemote(`memory:${id}`, list);
-  const { busy, problem: failed, act } = useActing();
+  const { problem: failed, beside } = useActing();
   const unread = /unknown method|not found/i.test(error) ? "Bot 引擎更新之后才看得到记忆" : error;
 
   const forget = (item: MemoryItem) =>
-    act(item.id, async () => {
+    beside(async () => {
       const left = await unlessDone(
         async () => readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })),
         async () => !(await list()).some((one) => one.id === item.id),
@@ -52,34 +50,9 @@ export function MemoryList({ id }: { id: string }) {
         return (
           <Section key={title} title={title}>
             {items.length === 0 && <p className={styles.note}>{empty}</p>}
-            {items.map((item) => {
-              const reference = item.kind === "reference";
-              const below =
-                item.kind === "shared"
-                  ? "所有 Bot 都知道"
-                  : reference && [item.about, item.saved].filter(Boolean).join(" · ");
-              return (
-                <div key={item.id} className={styles.row} aria-busy={busy === item.id}>
-                  <span className={styles.words}>
-                    <span className={styles.whole}>{item.text}</span>
-                    {below && <span>{below}</span>}
-                  </span>
-                  {!member && (
-                    <IconButton
-                      className={styles.shy}
-                      name="close"
-                      size={24}
-                      iconSize={13}
-                      aria-description={reference ? undefined : item.text}
-                      label={reference ? `删掉参考资料 ${item.text}` : "忘掉这条"}
-                      hint={reference ? "删掉这份参考资料" : "忘掉这条"}
-                      disabled={busy !== ""}
-                      onClick={() => void forget(item)}
-                    />
-                  )}
-                </div>
-              );
-            })}
+            {items.map((item) => (
+              <MemoryRow key={`${id} ${item.id}`} item={item} onForget={() => forget(item)} />
+            ))}
           </Section>
         );
       })}
