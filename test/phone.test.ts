@@ -67,7 +67,7 @@ test("a person joins with a code and answers a Bot's question by touch", async (
   await expect.poll(() => heard).toEqual(["问我", "周三"]);
 });
 
-test("a photo that was sent from a tunnel arrives behind it", async () => {
+test("a photo that was sent from a tunnel arrives behind it, and shows large", async () => {
   await joined();
   await inList(/小满/).tap();
   await page.getByRole("textbox", { name: /小满/ }).fill("看看这张");
@@ -77,8 +77,14 @@ test("a photo that was sent from a tunnel arrives behind it", async () => {
   await page.locator("input[type=file]").setInputFiles(photo);
   await page.getByRole("button", { name: "发送" }).tap();
   await phone.setOffline(false);
-  await page.getByRole("img", { name: "照片.png" }).waitFor();
+  const sent = page.getByRole("button", { name: "看 照片.png" });
+  await sent.waitFor();
   await expect.poll(() => heard).toEqual(["看看这张"]);
+  await sent.tap();
+  const large = page.getByRole("dialog").getByRole("img", { name: "照片.png" });
+  await large.waitFor();
+  await page.getByRole("button", { name: "关闭" }).tap();
+  await large.waitFor({ state: "detached" });
 });
 
 test("a new Bot is made, and goes with its profile", async () => {

@@ -59,7 +59,7 @@ export function App() {
   const drawn = usePainted();
   const guided = panel?.kind === "guide";
   const sheet = useLies("sheet");
-  const asked = useLies("question");
+  const asked = useLies("question", "file");
 
   useLayoutEffect(() => {
     document.documentElement.dataset.theme = now.theme;

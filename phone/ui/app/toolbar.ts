@@ -8,7 +8,7 @@ export interface Situation {
   /** The phone lies on its side: its buttons stand beside the page. */
   rail: boolean;
   panel: boolean;
-  /** A question or a menu wants an answer first. */
+  /** A question or a menu wants an answer first, or a picture covers the page. */
   asked: boolean;
   inList: boolean;
   /** The open chat. */

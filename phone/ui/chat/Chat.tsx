@@ -3,9 +3,11 @@ import { type ChatLine, speakerOf } from "../../../src/renderer/app/model/lines.
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { opened } from "../../../src/renderer/ui/kit/opened.tsx";
 import { LiveRegion } from "../../../src/renderer/ui/message/LiveRegion.tsx";
 import { VirtualRows } from "../../../src/renderer/ui/message/list/VirtualRows.tsx";
 import { toneStyle } from "../../../src/renderer/ui/message/tone.ts";
+import type { MediaItem } from "../../../src/renderer/ui/message/visuals.ts";
 import { useStore } from "../../store/store.ts";
 import type { OnPanel, Sought } from "../app/panel.ts";
 import { Composer } from "../composer/Composer.tsx";
@@ -24,6 +26,10 @@ import { Running } from "./Running.tsx";
 import { createRows } from "./rows.ts";
 import { Starters } from "./Starters.tsx";
 import { ChatActs, Found, Resting } from "./view.ts";
+
+const MediaViewer = opened(
+  async () => (await import("../../../src/renderer/ui/viewer/MediaViewer.tsx")).MediaViewer,
+);
 
 export interface ChatProps {
   /** What led the person here from the search. */
@@ -51,7 +57,10 @@ export function Chat({ onPanel, onBack, sought }: ChatProps) {
 }
 
 type Over =
-  { kind: "rename" | "delete" } | { kind: "more"; at: Point } | { kind: "line"; at: Point; line: ChatLine };
+  | { kind: "rename" | "delete" }
+  | { kind: "more"; at: Point }
+  | { kind: "line"; at: Point; line: ChatLine }
+  | { kind: "pictures"; items: readonly MediaItem[]; start: number };
 
 function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
   const [now, store] = useStore((state, { hasBegun }) => {
@@ -96,6 +105,8 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
         store.send(chat, text, { answers: asked?.id ?? "", to: asked && speakerOf(asked) }),
       openBot: (id: string) => store.select(id),
       openMenu: (at: Point, line: ChatLine) => setOver({ kind: "line", at, line }),
+      openPictures: (items: readonly MediaItem[], start: number) =>
+        setOver({ kind: "pictures", items, start }),
     }),
     [chat, bot.room, store],
   );
@@ -160,6 +171,9 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
 
       {over?.kind === "more" && <MessageMenu at={over.at} onClose={close} groups={menu} />}
       {over?.kind === "line" && <LineMenu chat={chat} at={over.at} line={over.line} onClose={close} />}
+      {over?.kind === "pictures" && (
+        <MediaViewer items={over.items} start={over.start} look={bot.look} onClose={close} />
+      )}
       {over?.kind === "rename" && <RenameEntry bot={bot} onClose={close} />}
       {over?.kind === "delete" && <DeleteEntry bot={bot} onClose={close} />}
     </main>

@@ -10,18 +10,24 @@ import {
 } from "../../../src/renderer/app/surroundings/reactions.ts";
 import { IconButton } from "../../../src/renderer/ui/kit/Button.tsx";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import { usePage } from "../../../src/renderer/ui/kit/page.ts";
 import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
 import { QuotePill } from "../../../src/renderer/ui/message/QuotePill.tsx";
 import { ReactionRow } from "../../../src/renderer/ui/message/ReactionRow.tsx";
 import { ReactPicker } from "../../../src/renderer/ui/message/ReactPicker.tsx";
 import { UserBody } from "../../../src/renderer/ui/message/UserBody.tsx";
+import { type MediaItem, visualsOf } from "../../../src/renderer/ui/message/visuals.ts";
 import { useOps } from "../../store/store.ts";
 import styles from "./Line.module.css";
 import { useChatActs } from "./view.ts";
 
+/** A phone has nowhere to save a picture. */
+const toLookAt = ({ save: _, ...item }: MediaItem): MediaItem => item;
+
 /** What the person said, with the Bots' reactions. */
 export function UserMessage({ line }: { line: UserLine }) {
-  const { chat } = useChatActs();
+  const { chat, openPictures } = useChatActs();
+  const page = usePage();
   const key = reactionKey(chat, line.id);
   const chips = groups(key, line.reaction === undefined ? undefined : { emoji: line.reaction, mine: false });
   // What other devices sent can't be fetched here: it shows by its names.
@@ -33,6 +39,7 @@ export function UserMessage({ line }: { line: UserLine }) {
         <UserBody
           chat={chat}
           line={shown}
+          onMedia={(at) => openPictures(visualsOf(page, chat, shown, () => []).map(toLookAt), at)}
           badge={<ReactionRow groups={chips} side="user" reactKey={key} />}
         />
       </div>

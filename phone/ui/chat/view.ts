@@ -1,6 +1,7 @@
 import { createContext, use } from "react";
 import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
 import type { Point } from "../../../src/renderer/ui/kit/Menu.tsx";
+import type { MediaItem } from "../../../src/renderer/ui/message/visuals.ts";
 
 /** What a line of the open chat can ask of it. */
 interface ChatActions {
@@ -11,6 +12,8 @@ interface ChatActions {
   openBot(id: string): void;
   /** Opens the menu of a message. */
   openMenu(at: Point, line: ChatLine): void;
+  /** Shows pictures over the whole page, beginning with that one. */
+  openPictures(items: readonly MediaItem[], start: number): void;
 }
 
 /** No reply is in progress: questions and cards can be answered. */
