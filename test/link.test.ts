@@ -13,6 +13,7 @@ import { type Connection, openConnection } from "../src/main/link/connection.ts"
 import { identityOf } from "../src/main/link/identity.ts";
 import type { ReachableGateway } from "../src/main/link/local-answers.ts";
 import type { GatewayEvent, LinkState } from "../src/shared/records.ts";
+import { patience } from "./until.ts";
 
 const nothingInstalled: ReachableGateway = {
   socket: "ws://localhost:1",
@@ -65,7 +66,7 @@ async function connect(times = 20, desktop: Partial<Pick<Desktop, "sealing">> = 
   await Promise.resolve();
   open.push(connection);
   const phase = (wanted: LinkState["phase"]) =>
-    vi.waitFor(() => expect(connection.link.state.phase).toBe(wanted), { timeout: 20_000, interval: 5 });
+    vi.waitFor(() => expect(connection.link.state.phase).toBe(wanted), { timeout: patience, interval: 5 });
   return { ...connection, states, events, phase };
 }
 
