@@ -17,7 +17,7 @@ export const lasting = (store: Core, rooms: Membership): Membership => ({
     undertake(store, "seats", { id }, (note) =>
       rooms.setRoomMembers(id, (now) => {
         const members = typeof wanted === "function" ? wanted(now) : wanted;
-        note({ members });
+        note({ before: now, members });
         return members;
       }),
     ),
@@ -32,12 +32,17 @@ export const roomsGoOn = (store: Core & Listing & Rooms, rooms: Seating): Record
     const there = store.room(roomId(room.gid));
     if (there || !late) await rooms.seatRoom(there ?? room);
   },
-  async seats({ id, name, members }, _, late) {
+  async seats({ id, name, before, members }, _, late) {
     await store.refresh();
-    const room = store.room(string(id));
-    if (!room) return;
-    const next = { name: string(name) || room.name, members: members ? texts(members) : room.members };
-    await rooms.seatRoom(late ? room : { ...room, ...next });
+    const room = string(id);
+    if (!late && string(name)) await rooms.renameRoom(room, string(name));
+    const [known, wanted] = [texts(before), texts(members)];
+    // Other devices may have changed the room since: only who was to come or go does.
+    const joining = late ? [] : wanted.filter((member) => !known.includes(member));
+    const leaving = late ? [] : known.filter((member) => !wanted.includes(member));
+    await rooms.setRoomMembers(room, (now) => [
+      ...new Set([...now.filter((member) => !leaving.includes(member)), ...joining]),
+    ]);
   },
   async "no room"({ id }, _, late) {
     await store.refresh();

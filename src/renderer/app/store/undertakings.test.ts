@@ -117,6 +117,17 @@ test.each([
   },
 );
 
+test("who has left a room elsewhere stays out of it, though a window ended as another member joined", async () => {
+  const { store, stopsAt, world, pass, next } = await begin();
+  await world.request("agents.create", { name: "writer", avatar: "", agentId: "writer" });
+  stopsAt("sessions.create");
+  store.setRoomMembers("room:gweekly", (now) => [...now, "writer"]);
+  await pass(1000);
+  await world.request("sessions.delete", { key: "agent:digest:group-gweekly" });
+  const { store: heir } = await next();
+  expect(heir.room("room:gweekly")?.members.toSorted()).toEqual(["analyst", "main", "writer"]);
+});
+
 test("a room is removed for all of its members, though the application ended after the first", async () => {
   const { store, answers, next } = await begin();
   let first = true;
