@@ -680,6 +680,17 @@ test("all members of a room who did not answer are named, in the list until the 
   expect(told()).toEqual({ unread: 0, alarming: false });
 });
 
+test("a Bot may have any name, such as one that every record knows", async () => {
+  const { open, pass, world } = phones();
+  for (const agentId of ["constructor", "valueOf"])
+    await world.request("agents.create", { name: agentId, avatar: "", agentId });
+  const { store } = await open();
+  await pass(3000);
+  const { bots } = store.snapshot();
+  expect(bots.map(({ id }) => id)).toEqual(expect.arrayContaining(["constructor", "valueOf"]));
+  for (const { id } of bots) expect(tellingIn(store.snapshot(), store, id).stuck).toBeUndefined();
+});
+
 test("a chat tells of what a Mac asks for it, until that is answered or has run out", async () => {
   const { open, pass, push, clock } = phones();
   const question = (id: string, pluginId: string, sessionKey: string) => ({

@@ -3,16 +3,19 @@ import { type Telling, tellingOf } from "../../../src/renderer/app/model/telling
 import { returnedIn, type State } from "../../store/state.ts";
 import type { Store } from "../../store/store.ts";
 
+/** Also for a Bot that is called "constructor". */
+const none: Readonly<Record<string, never>> = Object.create(null);
+
 /** The phone keeps none of these. */
 const unknown = {
-  hiddenLines: {},
-  failures: {},
-  settled: {},
-  visits: {},
-  threads: {},
-  threadLines: {},
-  threadNews: {},
-  missed: {},
+  hiddenLines: none,
+  failures: none,
+  settled: none,
+  visits: none,
+  threads: none,
+  threadLines: none,
+  threadNews: none,
+  missed: none,
 };
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */
