@@ -65,6 +65,26 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
   await page.getByText("哪家最便宜？", { exact: true }).waitFor();
 });
 
+test("a workbook that the person sent opens as one that a Bot did", async () => {
+  const page = await chatOf("知夏");
+  const book = zip({
+    "xl/workbook.xml": '<workbook><sheets><sheet r:id="a"/></sheets></workbook>',
+    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
+    "xl/a.xml": "<worksheet><row><c><v>4711</v></c></row></worksheet>",
+  });
+  await page.evaluate((base64) => {
+    const files = [new File([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))], "我的 账.xlsx")];
+    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
+  }, book.toString("base64"));
+  await page.getByRole("button", { name: "去掉 我的 账.xlsx" }).waitFor();
+  await page.locator("main").getByRole("textbox").press("Enter");
+  await page
+    .getByRole("log")
+    .getByRole("button", { name: /我的.账\.xlsx/ })
+    .click();
+  await page.getByRole("gridcell", { name: "4711" }).waitFor();
+});
+
 test("a file that was asked for without a connection opens once that is back", async () => {
   const page = await chatOf("卡片一览");
   const card = page.getByRole("button", { name: /搬家报价\.xlsx/ });

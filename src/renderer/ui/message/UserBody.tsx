@@ -1,15 +1,16 @@
 import type { ReactNode } from "react";
+import type { Host } from "../../../shared/channels.ts";
 import type { UserLine } from "../../app/model/lines.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { usePage, useSource } from "../kit/page.ts";
 import { FileCard } from "./FileCard.tsx";
-import { inboundName } from "./names.ts";
+import { inboundName, previewable } from "./names.ts";
 import { InboundPictures, PictureCard, PictureStrip } from "./Picture.tsx";
 import { Seg } from "./Seg.tsx";
 import styles from "./UserBody.module.css";
 import { UserText } from "./UserText.tsx";
 import { InboundVideo } from "./Video.tsx";
-import { kept, partsOf } from "./visuals.ts";
+import { kept, partsOf, type SentFile } from "./visuals.ts";
 import { isWide } from "./wide.ts";
 
 interface UserBodyProps {
@@ -30,6 +31,18 @@ interface Part {
   /** The tray may stand here where there is no text. */
   tray: boolean;
   content: ReactNode;
+}
+
+/** A file to read: its text where this device remembers it, else what the gateway keeps. */
+function sourceOf(host: Host, { name, text, ref }: SentFile): PreviewSource | undefined {
+  if (text !== undefined) return { name, text };
+  if (!ref || !previewable(name)) return undefined;
+  const load = () =>
+    host.inbound(ref).catch((error) => {
+      // Most of what is brought in this way are pictures.
+      throw String(error).includes("图片太大") ? new Error("文件太大，在这里打不开") : error;
+    });
+  return { name, load, save: async () => host.saveBytes(name, await load()) };
 }
 
 /** What the person sent: pictures, videos, files and the text, from top to bottom. */
@@ -63,8 +76,10 @@ export function UserBody({ chat, line, onMedia, onOpen, tools, badge }: UserBody
     const shared = { host, refName: ref, name, size: sizes?.[ref], bytes };
     add(ref, alone && index === videos.length - 1, <InboundVideo {...shared} onOpen={opens(at, true)} />);
   }
-  for (const [index, { name, size, text: words }] of files.entries()) {
-    const open = words === undefined || !onOpen ? undefined : () => onOpen({ name, text: words });
+  for (const [index, file] of files.entries()) {
+    const { name, size } = file;
+    const source = sourceOf(host, file);
+    const open = onOpen && source && (() => onOpen(source));
     add(`file ${index}`, index === files.length - 1, <FileCard name={name} size={size} onOpen={open} />);
   }
   if (text)

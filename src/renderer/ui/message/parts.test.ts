@@ -229,6 +229,11 @@ test("files stand in the order in which they were sent", () => {
   const sent = ["一.txt", "二.zip", "三.md"].map((name) => ({ name, image: false, size: 1 }));
   const line: UserLine = { id: "1", role: "user", text: "", files: ["二.zip", "一.txt", "三.md"] };
   expect(partsOf(line, sent).files.map(({ name }) => name)).toEqual(["一.txt", "二.zip", "三.md"]);
+  // Two may have one name.
+  const inbound = [1, 2].map((at) => `media://inbound/报_表---0000000${at}-aaaa-4bbb-8ccc-000000000001.xlsx`);
+  expect(
+    partsOf({ ...line, files: ["报 表.xlsx", "报 表.xlsx"], inbound }).files.map(({ ref }) => ref),
+  ).toEqual(inbound);
 });
 
 test("hands on the whole picture, named as what it is", async () => {

@@ -22,7 +22,7 @@ export interface MediaItem {
 }
 
 /** A file of a person's line, with what this device remembers of sending it. */
-interface SentFile {
+export interface SentFile {
   name: string;
   /** In bytes. */
   size?: number;
@@ -31,6 +31,8 @@ interface SentFile {
   preview?: string;
   text?: string;
   box?: PictureSize;
+  /** Under which the gateway keeps it. */
+  ref?: string;
 }
 
 const anyPicture = "图片";
@@ -91,6 +93,12 @@ export function partsOf(
   const remote = pictures.length > 0 ? [] : refs;
   const videos = inbound.filter(inboundVideo);
   const filmed = new Set(videos.map((ref) => kept(inboundName(ref))));
+  const others = inbound.filter((ref) => !inboundImage(ref) && !inboundVideo(ref));
+  const withRef = (file: SentFile): SentFile => {
+    const at = others.findIndex((ref) => kept(inboundName(ref)) === kept(file.name));
+    const [ref] = at < 0 ? [] : others.splice(at, 1);
+    return ref ? { ...file, ref } : file;
+  };
   // The gateway names files that were uploaded before those that went along.
   const place = ({ name }: SentFile) => sent?.findIndex((item) => item.name === name) ?? 0;
   return {
@@ -102,6 +110,7 @@ export function partsOf(
       .filter(
         ({ name, image, preview }) => !(image && (preview || remote.length > 0)) && !filmed.has(kept(name)),
       )
+      .map(withRef)
       .sort((one, other) => place(one) - place(other)),
   };
 }
