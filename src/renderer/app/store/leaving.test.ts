@@ -119,6 +119,24 @@ test.each(["digest", "room:gweekly"])(
   },
 );
 
+test("what gave way to another device's draft is told once more when its Bot is deleted, and then is gone", async () => {
+  const { open, pass, world } = simulate();
+  const { store, storage } = await open();
+  await pass(2000);
+  const draft = { text: "手机上写的" };
+  await world.request("halvex.chat.patch", { chat: "digest", device: "phone", draft });
+  for (const text of ["这", "这里", "这里写", "这里写的", "这里写的。", "这里写的"]) {
+    store.draft("digest", text);
+    await pass(1000);
+  }
+  await world.request("agents.delete", { agentId: "digest" });
+  await pass(10_000);
+  const { selection = "", faults } = store.snapshot();
+  for (const words of ["这里写的", "手机上写的"]) expect(faults[selection]).toContain(words);
+  const next = await open({ storage });
+  expect(next.store.snapshot().overwritten.digest).toBeUndefined();
+});
+
 test.each(["ready", "offline"] as const)(
   "a Bot that gets the id of one that was deleted while the link was %s finds neither its draft nor its pins",
   async (phase) => {

@@ -101,6 +101,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       for (const pin of pinned[chat] ?? []) store.pinLine(chat, pin, "", false);
       store.hideLines(chat, hiddenLines[chat] ?? [], false);
       store.reply(chat);
+      store.endOverwritten(chat);
       store.draft(chat, "");
       store.keepDraft(chat);
       store.attach(chat, () => ({ files: [] }));
