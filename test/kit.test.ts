@@ -190,9 +190,14 @@ test("a double click and a held key do it once, and only who stayed is led on or
   await page.keyboard.up("Enter");
   await shows("acts").toBe("做 好 做 好");
 
-  await page.click("#slow");
-  await shows("busy").toBe("slow");
-  await page.click("#broken");
+  /** However slow the machine is, the next press comes while the one before is being done. */
+  const pressInTurn = (...ids: string[]) =>
+    page.evaluate(async (ids) => {
+      for (const id of ids) document.getElementById(id)?.click();
+      await new Promise<void>(queueMicrotask);
+      return document.getElementById("busy")?.textContent;
+    }, ids);
+  expect(await pressInTurn("slow", "broken")).toBe("slow");
   await shows("busy").toBe("");
   await shows("acts").toBe("做 好 做 好 做 好");
   await page.click("#broken");
@@ -201,13 +206,11 @@ test("a double click and a held key do it once, and only who stayed is led on or
   await shows("problem").toBe("");
 
   await show("动作");
-  await page.click("#slow");
-  await page.click("#leave");
+  await pressInTurn("slow", "leave");
   await page.waitForTimeout(600);
   expect(await page.locator("#acts").textContent()).toBe("做");
   await show("动作");
-  await page.click("#broken");
-  await page.click("#leave");
+  await pressInTurn("broken", "leave");
   await shows("told").toBe("没做成：断了");
 });
 

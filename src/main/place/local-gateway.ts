@@ -45,7 +45,7 @@ export interface Credential {
   account?: string | undefined;
 }
 
-const limits = { control: 8_000, ready: 2_000 };
+const limits = { control: 8_000, ready: 5_000 };
 /** How often is looked whether this computer has come into another network. */
 const lookAround = 60_000;
 
