@@ -72,12 +72,14 @@ test("a workbook that the person sent opens as one that a Bot did", async () => 
     "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
     "xl/a.xml": "<worksheet><row><c><v>4711</v></c></row></worksheet>",
   });
+  const draft = page.locator("main").getByRole("textbox");
+  await draft.click();
   await page.evaluate((base64) => {
     const files = [new File([Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0))], "我的 账.xlsx")];
     dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
   }, book.toString("base64"));
   await page.getByRole("button", { name: "去掉 我的 账.xlsx" }).waitFor();
-  await page.locator("main").getByRole("textbox").press("Enter");
+  await draft.press("Enter");
   await page
     .getByRole("log")
     .getByRole("button", { name: /我的.账\.xlsx/ })
