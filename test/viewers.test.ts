@@ -168,11 +168,11 @@ trailer<</Root 1 0 R>>`;
     expect((await shell.look()).browsed).toContain("https://a.example/");
   });
   expect(page.url()).toBe(address);
-  const escaped = page.evaluate(
-    () => new Promise((done) => addEventListener("keydown", ({ key }) => done(key), { once: true })),
+  await page.evaluate(() =>
+    addEventListener("keydown", ({ key }) => window.document.body.setAttribute("data-heard", key)),
   );
   await page.keyboard.press("Escape");
-  expect(await escaped).toBe("Escape");
+  await page.locator("[data-heard=Escape]").waitFor();
 });
 
 test("a PDF can't ask for anything in the application's name", async () => {
