@@ -1,22 +1,12 @@
-import {
-  groupAdded,
-  groupDeleted,
-  pinsOf,
-  pinToggled,
-  placed,
-  ranked,
-} from "../../src/renderer/app/chats/arrangement.ts";
-import type { SidebarGroup } from "../../src/renderer/app/chats/prefs.ts";
-import { keepPrefs } from "../../src/renderer/app/chats/prefs.ts";
+import { createLayout } from "../../src/renderer/app/chats/layout.ts";
 import type { SeenMark, ToldSeen } from "../../src/renderer/app/chats/shared-marks.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { namedTexts, text } from "../../src/shared/read.ts";
+import { namedTexts } from "../../src/shared/read.ts";
 import { type Core, tellUnanswered } from "./core.ts";
 import type { Shared } from "./shared.ts";
-import type { Prefs } from "./state.ts";
 
 const seenKey = "halvex.seen";
 
@@ -24,20 +14,6 @@ export const loadSeen = (storage: Core["storage"]) => namedTexts(readJson(storag
 
 /** The person's preferences, the arrangement of the list among them, and what they have seen. */
 export function createMarks(core: Core & Shared) {
-  const prefs = () => core.snapshot().prefs;
-  const groups = (): SidebarGroup[] => prefs().groups ?? [];
-
-  function setPrefs(change: Partial<Prefs>): void {
-    keepPrefs(core.storage, change);
-    core.patch({ prefs: { ...prefs(), ...change } });
-    if (change.notify && core.view.mayNotify() === "default") core.view.askToNotify();
-  }
-
-  const changeGroup = (id: string, change: (group: SidebarGroup) => Partial<SidebarGroup>) =>
-    setPrefs({
-      groups: groups().map((group) => (group.id === id ? { ...group, ...change(group) } : group)),
-    });
-
   function setSeen(chat: string, line: string): void {
     const { seen } = core.snapshot();
     if (seen[chat] === line) return;
@@ -72,31 +48,9 @@ export function createMarks(core: Core & Shared) {
     setSeen(chat, next);
   }
 
-  const moveTo = (id: string, group?: string) => setPrefs(placed(core.snapshot(), id, group));
-
   return {
-    setPrefs,
-    pinned: () => pinsOf(core.snapshot()),
-    togglePin: (id: string) => setPrefs(pinToggled(core.snapshot(), id)),
-    arrange: <T extends { id: string }>(list: readonly T[]): T[] => ranked(list, prefs().order),
-    /** Into the pins, the loose ones ("loose") or the group of that id; without `before` to the end. */
-    place: (id: string, target: string, before?: string) =>
-      setPrefs(placed(core.snapshot(), id, target, before)),
-    groups,
-    groupOf: (id: string) => groups().find(({ bots }) => bots.includes(id)),
-    newGroup(id?: string): string {
-      const group = core.uuid().slice(0, 8);
-      setPrefs(groupAdded(prefs(), group, "新分组"));
-      if (id !== undefined) moveTo(id, group);
-      return group;
-    },
-    moveTo,
-    renameGroup(group: string, typed: string): void {
-      const name = text(typed, 24);
-      if (name) changeGroup(group, () => ({ name }));
-    },
-    foldGroup: (group: string) => changeGroup(group, ({ folded }) => ({ folded: !folded })),
-    deleteGroup: (group: string) => setPrefs(groupDeleted(prefs(), group)),
+    // What was arranged here before the phone shared it stays.
+    ...createLayout(core, { adds: true, groupName: "新分组" }),
 
     setSeen,
     applySeen,

@@ -85,7 +85,9 @@ export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
   view.onVisibility(() => {
     lookNow();
     // What was rearranged meanwhile, nobody tells.
-    if (isLinked(core) && view.visible()) relist();
+    if (!isLinked(core) || !view.visible()) return;
+    relist();
+    void core.syncLayout();
   });
   ofGateway(() => storage.removeItem(key));
 

@@ -1,5 +1,5 @@
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
-import type { Layout } from "../../src/renderer/app/chats/prefs.ts";
+import type { Prefs } from "../../src/renderer/app/chats/prefs.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import type { ChatLine } from "../../src/renderer/app/model/lines.ts";
@@ -7,13 +7,6 @@ import type { Profile } from "../../src/renderer/app/model/profile.ts";
 import type { Approval, LinkState, NodeStatus, TrailEntry } from "../../src/shared/records.ts";
 import type { Turn } from "../model/turn.ts";
 import type { Asked } from "./asked.ts";
-
-export interface Prefs extends Layout {
-  theme: "system" | "light" | "dark";
-  notify: boolean;
-  compact: boolean;
-  sendOnMod: boolean;
-}
 
 type PerChat<T> = Readonly<Record<string, T>>;
 

@@ -8,7 +8,6 @@ import type { ReactionSummary } from "../surroundings/reactions.ts";
 import type { Core } from "./core.ts";
 import type * as Ops from "./ops.ts";
 import type { Written } from "./saved.ts";
-import type { Layout } from "./state.ts";
 
 // What the store's concerns may ask of each other, beside what screens may. Each is built on those named in its type,
 // and tells those above it by `core.tell`.
@@ -190,9 +189,6 @@ export interface Sync extends Ops.Sync {
 /** The sidebar's arrangement: `layout.ts`. */
 export interface Arranging extends Ops.Arranging {
   syncLayout(): Promise<void>;
-  pushLayout(): Promise<void>;
-  queueLayout(delay?: number): void;
-  layoutBody(): Layout;
 }
 
 /** Approval cards, the person's answers and the trail: `approvals.ts`. */

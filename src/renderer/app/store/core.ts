@@ -68,8 +68,6 @@ export interface Work {
   typedAt: Map<string, number>;
   /** Chats into whose draft messages came back, to what stands there behind them that anybody may write anew. */
   cameBack: Map<string, string>;
-  /** The revision of the sidebar layout that this window stands at: -1 none read yet, -2 the last push failed. */
-  layoutRev: number;
   /** The revision of the chat state last adopted; -1 asks for everything. */
   chatRev: number;
 }
@@ -166,7 +164,6 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       run,
       typedAt: new Map(),
       cameBack: new Map(),
-      layoutRev: -1,
       chatRev: -1,
     },
     on(name, listener) {

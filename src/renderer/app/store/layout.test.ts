@@ -43,20 +43,7 @@ test("without a layout anywhere nothing is sent, and the primary Bot alone is pi
   expect(store.pinned()).toEqual(["main"]);
 });
 
-test("who arranged the sidebar first is heard when two do at once", async () => {
-  const { open, pass } = simulate();
-  const one = await open();
-  const other = await open();
-  await pass(1000);
-  one.store.togglePin("digest");
-  await pass(100);
-  other.store.togglePin("gallery");
-  await pass(1000);
-  expect(other.store.pinned()).toEqual(["main", "digest"]);
-  expect(one.store.pinned()).toEqual(["main", "digest"]);
-});
-
-test("what was arranged while the service was out of reach is sent later, unless it refuses", async () => {
+test("what was arranged while the service was out of reach is sent later, however long it refuses", async () => {
   const { open, pass } = simulate();
   const one = await open();
   await pass(1000);
@@ -76,8 +63,11 @@ test("what was arranged while the service was out of reach is sent later, unless
 
   one.answers["/session/layout"] = (init, real) => (init.method === "PUT" ? broken() : real());
   one.store.togglePin("gallery");
-  await pass(1000);
-  expect(one.store.pinned()).toEqual(["main", "digest", "gallery", "analyst"]);
+  await pass(60_000);
+  expect(other.store.pinned()).toEqual(["main", "digest", "gallery", "analyst"]);
+  delete one.answers["/session/layout"];
+  await pass(60_000);
+  for (const { store } of [one, other]) expect(store.pinned()).toEqual(["main", "digest", "analyst"]);
 });
 
 test.each([
@@ -109,7 +99,7 @@ test.each([
 
     await popOut.setLink({ phase: "ready" });
     await pass(2000);
-    expect(popOut.asked("/session/layout")).toEqual([{}]);
+    expect(popOut.asked("/session/layout")).toEqual([]);
     const next = await open({ storage: one.storage, link });
     next.store.newGroup("digest");
     await next.setLink({ phase: "ready" });

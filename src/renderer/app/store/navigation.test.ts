@@ -118,6 +118,6 @@ test("all windows of a Mac look alike, and know what was read in another one", a
   main.store.setPrefs({ theme: "dark", pins: [] });
   popOut.store.select("room:gweekly");
   await pass(0);
-  expect(popOut.store.snapshot().prefs).toMatchObject({ theme: "dark", pins: ["digest"] });
+  expect(popOut.store.snapshot().prefs).toMatchObject({ theme: "dark", pins: [] });
   expect(main.store.snapshot().seen).toEqual(popOut.store.snapshot().seen);
 });

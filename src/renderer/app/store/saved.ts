@@ -81,7 +81,7 @@ export function dropMarks(storage: Storage): void {
   removeUnder(storage, marksKey);
 }
 
-/** What another window has changed for this one too by writing that key. The layout comes from the gateway. */
+/** What another window has changed for this one too by writing that key. */
 export function sharedUnder(storage: Storage, key: string, state: StoreState): Partial<StoreState> {
   const { prefs, seen, hiddenLines, pinned } = state;
   if (key.startsWith(seenKey)) {
@@ -98,8 +98,8 @@ export function sharedUnder(storage: Storage, key: string, state: StoreState): P
     };
   }
   if (!holdsPrefs(key)) return toldUnder(storage, key);
-  const { theme, notify, sendOnMod } = loadPrefs(storage);
-  return { prefs: { ...prefs, theme, notify, sendOnMod } };
+  const { theme, notify, sendOnMod, pins, hidden, groups, order, looseAt } = loadPrefs(storage);
+  return { prefs: { ...prefs, theme, notify, sendOnMod, pins, hidden, groups, order, looseAt } };
 }
 
 /** What stood in a composer, with the names of the files that were to go along. */

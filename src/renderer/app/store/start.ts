@@ -10,7 +10,6 @@ import { unheard } from "./first-state.ts";
 import { sharedUnder } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
-const layoutEvery = 20_000;
 const chatsEvery = 5_000;
 const liveEvery = 20_000;
 const snapshotRests = 1_000;
@@ -41,7 +40,6 @@ export function start(store: Whole, from?: Place): void {
   let signsIn = !store.quiet;
 
   const ready = () => store.snapshot().link.phase === "ready" && view.visible();
-  const syncLayout = () => ready() && store.syncLayout();
   const syncChats = () => ready() && store.syncChats();
 
   function every(ms: number, run: () => void): void {
@@ -75,7 +73,6 @@ export function start(store: Whole, from?: Place): void {
     saved = undefined;
     work.gateway = Symbol();
     work.rooms.clear();
-    work.layoutRev = -1;
     store.failOutbox();
     store.setAside();
     store.forgetMarks();
@@ -143,8 +140,6 @@ export function start(store: Whole, from?: Place): void {
     const { selection } = store.snapshot();
     if (ready() && selection !== undefined) store.nudge(selection);
   });
-  view.onFocus(syncLayout);
-  every(layoutEvery, syncLayout);
   view.onFocus(syncChats);
   view.onVisibility(syncChats);
   every(chatsEvery, syncChats);
