@@ -41,6 +41,11 @@ test("screens with one key share its data, its loads and its changes", async () 
   });
   await shown("one").toBe("- 在读");
   await shown("two").toBe("一二 在读");
+  await page.evaluate(() => {
+    stores.setAnswer(async () => null);
+    stores.show("nothing there");
+  });
+  await shown("two").toBe("- 好");
   await page.evaluate(() => stores.show());
   await shown("two").toBe("- 好");
 

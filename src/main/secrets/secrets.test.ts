@@ -38,6 +38,8 @@ test.each([
   ["https://bank.example@thief.example/", "thief.example"],
   ["shop.example.", "shop.example"],
   ["我的 网站", "我的 网站"],
+  ["淘宝", "淘宝"],
+  ["例子.example", "xn--fsqu00a.example"],
   [" ", ""],
 ])("the host of %j is %j", (site, name) => expect(host(site)).toBe(name));
 

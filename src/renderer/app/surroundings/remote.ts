@@ -221,7 +221,7 @@ export function useRemote<T>(
   );
 
   return {
-    data: data ?? (key === undefined ? undefined : status.held),
+    data: data !== undefined || key === undefined ? data : status.held,
     error: status.error,
     loading: status.loading,
     reload,
