@@ -99,6 +99,7 @@ export function demoHost(
   /** The page list takes its time, and fails where the address asks for it. */
   async function askCloud(path: string, init?: SessionInit): Promise<CloudReply> {
     const reply = await world.cloud(path, init);
+    if (path.startsWith("/session/restart") && reply.status === 200) link.restart();
     if (path !== "/session/pages") return reply;
     return later(desk, 900, () =>
       address.search.includes("pagesfail") ? { status: 504, body: "云端没有回结果" } : reply,

@@ -53,6 +53,11 @@ export function createLink(desk: Desk, place: () => PlaceStatus) {
 
   return {
     members,
+    /** The Bots' computer starts anew. */
+    restart() {
+      setLink({ phase: "connecting", waking: true });
+      clock.after(4000, ready);
+    },
     /** Tells the same phase again, with the place of now. */
     retell() {
       const { place: _, ...same } = state;

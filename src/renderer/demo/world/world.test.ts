@@ -260,6 +260,37 @@ describe("what several devices change", () => {
     expect((await world.cloud("/session/layout")).body).toMatchObject({ rev: 1, ...layout });
   });
 
+  test("a backup brings back the chats and Bots of its time, and what it took away can be brought back, too", async () => {
+    const { ask, clock, history, send, world } = begin();
+    const talk = async () => JSON.stringify((await history()).messages);
+    const restore = async (kind: string) => {
+      const { backups } = (await world.cloud("/session/backups")).body as {
+        backups: { id: string; kind: string }[];
+      };
+      const { id } = backups.find((one) => one.kind === kind)!;
+      const path = `/session/restart?mode=reset&backup=${encodeURIComponent(id)}`;
+      expect((await world.cloud(path, { method: "POST" })).status).toBe(200);
+    };
+    await send("先说的");
+    clock.pass(1_300_000);
+    const before = await history();
+    await send("后说的");
+    await ask("agents.delete", { agentId: "digest" });
+    await ask("halvex.chat.patch", { chat: "main", hide: before.messages[0]!.id, on: true });
+    await restore("previous");
+    expect(await talk()).toBe(JSON.stringify(before.messages));
+    expect(await ask("agents.list")).toMatchObject({
+      agents: expect.arrayContaining([expect.objectContaining({ id: "digest" })]),
+    });
+    expect(await ask("halvex.chat.state", { since: 1 })).toMatchObject({ chats: { main: { hidden: {} } } });
+    // Whoever knows what came later is told all anew.
+    expect((await history({ cursor: before.deltaCursor })).kind).not.toBe("delta");
+    await restore("undo");
+    expect(await talk()).toContain("后说的");
+    await restore("daily");
+    expect(await talk()).not.toContain("先说的");
+  });
+
   test("a new Bot never gets the id of another", async () => {
     const { ask } = begin();
     const create = (agentId?: string) =>

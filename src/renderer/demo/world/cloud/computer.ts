@@ -1,6 +1,7 @@
 import { worded } from "../../../../shared/read.ts";
+import { createBackups } from "../backups.ts";
 import type { Realm } from "../realm.ts";
-import { accountPlan, backups, machines } from "../seeds/account.ts";
+import { accountPlan, machines } from "../seeds/account.ts";
 import { minute } from "../seeds/names.ts";
 import { Refusal, type Routes } from "./routes.ts";
 
@@ -10,6 +11,7 @@ const newerImage = "cc563b5bb0d6";
 /** The cloud computer, the person's devices and plan. */
 export function computerRoutes(realm: Realm): Routes {
   const { scene, clock, began } = realm;
+  const backups = createBackups(realm);
   let runState = "running";
   const latestImage = scene === "update" ? newerImage : image;
   let running = image;
@@ -27,6 +29,8 @@ export function computerRoutes(realm: Realm): Routes {
     "POST /session/warm": () => ({}),
 
     "POST /session/restart"({ query }) {
+      if (query.get("mode") === "reset" && !backups.restore(query.get("backup") ?? "latest"))
+        throw new Refusal(404, "没有这份备份了");
       runState = "preparing";
       realm.later(4000, () => {
         runState = "running";
@@ -53,7 +57,7 @@ export function computerRoutes(realm: Realm): Routes {
       return { ok: true };
     },
 
-    "GET /session/backups": () => ({ backups: backups(clock.now()), keep: { daily: 7, undo: 3 } }),
+    "GET /session/backups": () => backups.list(),
 
     "GET /session/plan": () => plan,
     "POST /session/plan"({ body }) {

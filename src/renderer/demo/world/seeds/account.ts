@@ -1,5 +1,5 @@
 import { cloudService } from "../../../../shared/defaults.ts";
-import { day, minute, names, second } from "./names.ts";
+import { day, names, second } from "./names.ts";
 
 export const machines = (now: number) => [
   {
@@ -18,15 +18,6 @@ export const machines = (now: number) => [
     lastHeartbeatAt: now - day,
     connected: false,
   },
-];
-
-const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10);
-
-export const backups = (now: number) => [
-  { id: "latest", kind: "latest", savedAt: now - 5 * minute, size: 1_120_000 },
-  { id: "previous", kind: "previous", savedAt: now - 15 * minute, size: 1_118_000 },
-  { id: `daily/${dateOf(now - day)}`, kind: "daily", savedAt: now - day, size: 1_090_000 },
-  { id: `daily/${dateOf(now - 2 * day)}`, kind: "daily", savedAt: now - 2 * day, size: 1_020_000 },
 ];
 
 export const accountPlan = (now: number) => ({
