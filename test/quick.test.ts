@@ -130,6 +130,27 @@ test("what is typed behind a question on its way is the next one", async () => {
   }
 });
 
+test("a question that opens its chat is seen there, wherever the reader was before", async () => {
+  const gateway = await startServer();
+  try {
+    const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
+    const main = await begun(shell);
+    const log = main.getByRole("log", { name: "对话" });
+    const below = () => log.evaluate((list) => list.scrollHeight - list.scrollTop - list.clientHeight);
+    await log.hover();
+    await main.mouse.wheel(0, -2000);
+    await until(async () => expect(await below()).toBeGreaterThan(500));
+    await press(shell, "Alt+Space");
+    const page = await shell.page("?quick=1");
+    await page.getByRole("textbox", { name: "问 知夏" }).fill("周四有空吗");
+    await page.keyboard.press("Control+Enter");
+    await log.getByText("周四有空吗", { exact: true }).waitFor();
+    await until(async () => expect(await below()).toBeLessThan(2));
+  } finally {
+    await gateway.stop();
+  }
+});
+
 test("a question for a Bot that is deleted meanwhile goes to no other before the person has seen to whom", async () => {
   const gateway = await startServer();
   try {

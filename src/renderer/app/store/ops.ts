@@ -30,7 +30,8 @@ export interface Navigation {
   select(id: string): void;
   /** Pages back until the line is there, or the search is called off; answers its id, under which it then stands. */
   seek(chat: string, line: string, signal?: AbortSignal): Promise<string | false>;
-  reveal(chat: string, line: string, thread?: string): void;
+  /** Shows a line, or else the end of the chat. */
+  reveal(chat: string, line?: string, thread?: string): void;
   endReveal(at: number): void;
   forward(target: string, blocks: { from: string; text: string }[]): void;
   /** Takes an entry off the sidebar, and the person to another one if need be. */

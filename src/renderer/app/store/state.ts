@@ -115,7 +115,7 @@ export interface StoreState {
   prefs: Prefs;
   entry?: { id: string; seen?: string };
   watching?: { id: string; teach: boolean };
-  /** A line that another screen wants to be seen, of the chat or of a thread. */
-  reveal?: { chat: string; line: string; thread?: string; at: number };
+  /** A line that another screen wants to be seen, of the chat or of a thread; without one the chat's end. */
+  reveal?: { chat: string; line?: string; thread?: string; at: number };
   peeking?: { bot: string; source: PreviewSource; at: number };
 }

@@ -41,7 +41,7 @@ export function useNavigation(joined: boolean) {
     },
     [store],
   );
-  /** Leads to a chat from elsewhere: nothing may lie over it. The details beside it become its own. */
+  /** Leads to a chat from elsewhere, for its latest: nothing may lie over it. The details beside it become its own. */
   const leadToChat = useCallback(
     (id?: string) =>
       leave(() => {
@@ -50,6 +50,7 @@ export function useNavigation(joined: boolean) {
         store.unwatch();
         if (isSmall()) store.openThread();
         showChat(id);
+        if (id !== undefined) store.reveal(id);
       }),
     [store, showChat],
   );

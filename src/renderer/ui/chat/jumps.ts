@@ -56,9 +56,13 @@ export async function turnTo(view: View, line?: string): Promise<void> {
   if (line === undefined || !view.list?.show(line, { smooth: true })) view.list?.follow();
 }
 
-/** Shows the line that another screen asks for, such as one that was found by a search. */
+/** Shows what another screen asks for, such as a line that was found by a search. */
 export async function reveal(view: View, { line, at }: NonNullable<StoreState["reveal"]>): Promise<void> {
   const { store } = view;
+  if (line === undefined) {
+    store.endReveal(at);
+    return turnTo(view);
+  }
   uncover(view);
   const found = await seek(view, line);
   if (store.snapshot().reveal?.at !== at) return;
