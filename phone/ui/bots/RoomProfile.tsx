@@ -1,10 +1,11 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
+import { waitingForLink } from "../../../src/renderer/app/model/rooms.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
 import { leave } from "../../../src/renderer/ui/kit/layers.ts";
-import { useMember } from "../../../src/renderer/ui/kit/page.ts";
+import { useMember, useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row, Switch } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { useStore } from "../../store/store.ts";
 import { DeleteEntry } from "../kit/entry.tsx";
@@ -23,6 +24,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
   const count = bot.members?.length ?? 0;
   const [notify, store] = useStore(({ prefs }) => prefs.notify);
   const member = useMember();
+  const ready = useReady();
   const [page, setPage] = useState<keyof typeof titles>("home");
   const [typed, setTyped] = useState(name);
   const { busy, problem, act } = useActing();
@@ -106,7 +108,7 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
           </>
         )}
         {page === "members" && <RoomMembers room={bot} busy={busy !== ""} onChange={change} />}
-        <Problem text={problem} />
+        <Problem text={problem || (page === "members" && busy && !ready ? waitingForLink : "")} />
       </div>
       {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} />}
     </PhoneSheet>

@@ -3,6 +3,7 @@ import type { Clock } from "../../../shared/clock.ts";
 import { cut, type Raw } from "../../../shared/read.ts";
 import { newGid, parseRoomKey, type Room, roomId, roomKey, roomLabel, roomsFrom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
+import { type Linked, linkBack } from "./link-back.ts";
 import { allRoomSeats } from "./sessions.ts";
 
 const longestName = 40;
@@ -18,7 +19,7 @@ export interface Membership {
   /** `gid`: what is to tell the new room from others. */
   createRoom(name: string, members: string[], gid?: string): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
-  /** A function is given the members at its turn: one change follows the other. */
+  /** Waits for the link. A function is given the members at its turn: one change follows the other. */
   setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
   removeRoom(id: string): Promise<void>;
 }
@@ -29,7 +30,7 @@ export interface Seating extends Membership {
 }
 
 /** Whatever page has rooms brings these. */
-interface Surroundings {
+interface Surroundings extends Linked {
   host: Host;
   clock: Clock;
   random(): number;
@@ -37,7 +38,7 @@ interface Surroundings {
   refresh(): Promise<void>;
   pull(chat: string): Promise<unknown>;
   /** Chats that the person deletes on this device: nobody has to tell them. */
-  work: { removed: Set<string> };
+  work: Linked["work"] & { removed: Set<string> };
 }
 
 export function createMembership(store: Surroundings): Seating {
@@ -61,7 +62,12 @@ export function createMembership(store: Surroundings): Seating {
   /** Who sits there now, and what their seats say of the room: other devices may have changed it. */
   async function look(gid: string) {
     const all = await allRoomSeats(store);
-    if (!all) throw new Error("没读到群里有谁，再试一次");
+    if (!all)
+      throw new Error(
+        store.snapshot().link.phase === "ready"
+          ? "没读到群里有谁，再试一次"
+          : "还没连上，群里没有改动，连上以后再试",
+      );
     const seats = all.filter(({ key }) => parseRoomKey(String(key))?.gid === gid);
     return {
       seats,
@@ -153,8 +159,13 @@ export function createMembership(store: Surroundings): Seating {
 
     setRoomMembers: (id, wanted) =>
       inTurn(async () => {
+        const now = () => store.room(id)?.members ?? [];
+        const next = () => (typeof wanted === "function" ? wanted(now()) : wanted);
+        // Whoever notes what is wanted does so before the wait.
+        if (store.snapshot().link.phase !== "ready") next();
+        await linkBack(store);
         const room = store.room(id);
-        const members = typeof wanted === "function" ? wanted(room?.members ?? []) : wanted;
+        const members = next();
         if (!room || members.length === 0) return;
         if (members.length < fewest && members.length < room.members.length)
           throw new Error(`群里至少要有 ${fewest} 个 Bot`);

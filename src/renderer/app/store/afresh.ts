@@ -1,13 +1,14 @@
 import { wait } from "../../../shared/clock.ts";
 import { list, type Raw, record, records, worded } from "../../../shared/read.ts";
 import { messageKey } from "../chats/feed.ts";
+import { staying } from "../chats/link-back.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { handoverMessage } from "../model/notices.ts";
 import { keyOf } from "../model/session-keys.ts";
 import { makeOnce } from "../see-through.ts";
 import type { Afresh, History, Sending, Typing, Versions } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { refuseOffline, staying, wakeLink } from "./link-ready.ts";
+import { refuseOffline, wakeLink } from "./link-ready.ts";
 import { post } from "./post.ts";
 import { type Note, undertake } from "./undertakings.ts";
 

@@ -1,7 +1,7 @@
+import { staying } from "../chats/link-back.ts";
 import { cleanUser, textOf } from "../model/text.ts";
 import type { History, Rewriting, Sending, Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { staying } from "./link-ready.ts";
 import { filesFrom } from "./message-files.ts";
 import type { AnsweringAnew } from "./ops.ts";
 

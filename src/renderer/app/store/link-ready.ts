@@ -1,16 +1,9 @@
 import type { LinkState } from "../../../shared/records.ts";
+import { staying } from "../chats/link-back.ts";
 import type { Core } from "./core.ts";
 
 const longest = 120_000;
 const notReady = "Bot 还没准备好，过一会儿再试";
-
-/** For work that takes a while: the answer fails once the gateway was left with which it began. */
-export function staying({ work }: Core): () => void {
-  const { gateway } = work;
-  return () => {
-    if (work.gateway !== gateway) throw new Error("Bot 已经换了地方，没有继续");
-  };
-}
 
 /** For what must not wait for the link: it fails where there is none that could be woken. */
 export function refuseOffline({ snapshot }: Core): void {
@@ -25,24 +18,6 @@ export async function wakeLink(core: Core): Promise<void> {
   const check = staying(core);
   if (phase !== "connecting") await core.host.reconnect();
   await linkReady(core, ["offline", "unpaired"]);
-  check();
-}
-
-/** Waits for the link as long as it takes; fails once the gateway was left. */
-export async function linkBack(core: Core): Promise<void> {
-  const check = staying(core);
-  const { gateway } = core.work;
-  const there = () => core.snapshot().link.phase === "ready" || core.work.gateway !== gateway;
-  if (!there()) {
-    if (core.snapshot().link.phase !== "connecting") core.host.reconnect().catch(() => {});
-    await new Promise<void>((done) => {
-      const stop = core.subscribe(() => {
-        if (!there()) return;
-        stop();
-        done();
-      });
-    });
-  }
   check();
 }
 

@@ -1,6 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
 import { missedLink } from "../../../shared/unheard.ts";
+import { linkBack } from "../chats/link-back.ts";
 import { answeredElsewhere, answerKey, lastSaid } from "../model/answers.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
@@ -9,7 +10,6 @@ import { quoteOf, sendable } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
 import { holds } from "./arrivals.ts";
 import type { Core } from "./core.ts";
-import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";
 

@@ -1,5 +1,6 @@
 import { shape, texts, worded, written } from "../../../shared/read.ts";
 import { quoteFrom } from "../chats/drafts.ts";
+import { staying } from "../chats/link-back.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { isUnsent, type UserLine } from "../model/lines.ts";
 import type { Rewriting as Mark } from "../model/out-of-sight.ts";
@@ -8,7 +9,7 @@ import { equal } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
-import { linkReady, refuseOffline, staying, wakeLink } from "./link-ready.ts";
+import { linkReady, refuseOffline, wakeLink } from "./link-ready.ts";
 import { filesFrom } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
 import { isOpen } from "./outbox.ts";

@@ -2,6 +2,7 @@ import { cut } from "../../../shared/read.ts";
 import { messageOf } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
 import { draftUnder, loadDraft } from "../chats/drafts.ts";
+import { linkBack } from "../chats/link-back.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, UserLine } from "../model/lines.ts";
 import { newTurn } from "../model/live.ts";
@@ -11,7 +12,6 @@ import { sendable } from "../model/text.ts";
 import { withLines } from "./arrivals.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { linkBack } from "./link-ready.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import {
   change,

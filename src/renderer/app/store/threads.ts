@@ -2,6 +2,7 @@ import { wait } from "../../../shared/clock.ts";
 import { cut, moment, type Raw, record, text, worded } from "../../../shared/read.ts";
 import { messageOf, unvendor } from "../../../shared/scrub.ts";
 import { ask } from "../chats/ask.ts";
+import { linkBack } from "../chats/link-back.ts";
 import { askReactions } from "../chats/reactions.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
@@ -20,7 +21,7 @@ import { putChat } from "../surroundings/reactions.ts";
 import { holds } from "./arrivals.ts";
 import type { Runs, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { linkBack, wakeLink } from "./link-ready.ts";
+import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { OutboxItem } from "./ops.ts";
 import {

@@ -1,10 +1,10 @@
 import { wait } from "../../../shared/clock.ts";
 import { number, type Raw, record, worded } from "../../../shared/read.ts";
+import { linkBack } from "../chats/link-back.ts";
 import { ofGateway } from "../surroundings/gateway.ts";
 import { lastWords } from "../surroundings/locks.ts";
 import { keysOf, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
 import type { Core } from "./core.ts";
-import { linkBack } from "./link-ready.ts";
 
 // Work of several steps at the gateway comes to its end also where its window doesn't: the next main window goes on with
 // it. So each step looks whether it was done, and what was noted is all that it knows.

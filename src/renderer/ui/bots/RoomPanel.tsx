@@ -1,11 +1,12 @@
 import { useState } from "react";
+import { waitingForLink } from "../../app/model/rooms.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { useMember } from "../kit/page.ts";
+import { useMember, useReady } from "../kit/page.ts";
 import { Stack } from "../kit/Stack.tsx";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
@@ -15,6 +16,7 @@ import { Section } from "./Section.tsx";
 /** All about a room, and who is in it. */
 export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const member = useMember();
+  const ready = useReady();
   const [{ bots, primary }, store] = useStore(({ bots, defaultId }) => ({ bots, primary: defaultId }));
   const [tab, setTab] = useState<"detail" | "members">("detail");
   const { busy, problem, act } = useActing();
@@ -43,7 +45,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
       ]}
       tab={tab}
       onTab={setTab}
-      problem={name.problem || problem}
+      problem={name.problem || problem || (busy && !ready ? waitingForLink : "")}
       onClose={onClose}
     >
       {tab === "detail" ? (
