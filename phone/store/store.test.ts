@@ -696,7 +696,7 @@ test("a chat tells of what a Mac asks for it, until that is answered or has run 
   const question = (id: string, pluginId: string, sessionKey: string) => ({
     id,
     expiresAtMs: clock.now() + 60_000,
-    request: { pluginId, title: `在 Mac 上做 ${id}`, sessionKey },
+    request: { pluginId, title: "在 Mac 上在你的电脑上运行命令", sessionKey },
   });
   const { store, setLink } = await open({
     answers: { "plugin.approval.list": () => [question("1", "halvex-mac", sessionKey)] },
@@ -707,6 +707,7 @@ test("a chat tells of what a Mac asks for it, until that is answered or has run 
   raise(question("2", "halvex-mac", "agent:main:group-gweekly"));
   raise(question("3", "halvex-tools", sessionKey));
   expect(asked()).toEqual(["1 main", `2 ${room}`]);
+  expect(tellingIn(store.snapshot(), store, room).waits).toBe("在 Mac 上运行命令");
   push("event", { event: "plugin.approval.resolved", payload: { id: "1", decision: "deny" } });
   expect(asked()).toEqual([`2 ${room}`]);
   // It was answered while the phone was away.

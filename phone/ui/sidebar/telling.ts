@@ -20,11 +20,12 @@ const unknown = {
 
 /** What a chat has to tell in the list; nothing while the person looks at it. */
 export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, chat: string): Telling {
-  const { selection, covered, lines, seen, approvals, unanswered } = state;
+  const { selection, covered, lines, seen, approvals, asked, unanswered } = state;
   if (selection === chat && !covered) return { unread: 0, alarming: false };
   const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat);
   const returned = { [chat]: returnedIn(state, chat) };
-  return tellingOf({ ...unknown, lines, seen, returned, unanswered }, chat, own);
+  const telling = tellingOf({ ...unknown, lines, seen, returned, unanswered }, chat, own);
+  return { ...telling, waits: telling.waits ?? asked.find((one) => one.chat === chat)?.title };
 }
 
 /** The same in a few marks. */
