@@ -1,6 +1,5 @@
 import { memo, type ReactNode, useState } from "react";
 import type { Asset } from "../../app/model/lines.ts";
-import { usePhone } from "../kit/page.ts";
 import { useLocalTimes } from "../kit/today.ts";
 import type { FileAccess } from "./access.ts";
 import styles from "./BotBody.module.css";
@@ -105,17 +104,10 @@ const PieceView = memo(function PieceView({ references, live, ...piece }: PieceV
 
 /** A file that stands alone, as what it is. */
 function BotFile({ asset, home, read, onSave, onOpen, onMedia }: BotBodyProps & { asset: Asset }) {
-  const phone = usePhone();
   const { name, size, image, video } = asset;
   const open = onOpen && (image || previewable(name)) ? () => onOpen(asset) : undefined;
   const card = (onOpenCard?: () => void) => (
-    <FileCard
-      name={name}
-      size={size}
-      onSave={onSave && (() => onSave(asset))}
-      onOpen={onOpenCard}
-      elsewhere={phone}
-    />
+    <FileCard name={name} size={size} onSave={onSave && (() => onSave(asset))} onOpen={onOpenCard} />
   );
   if (read) {
     const shared = { asset, home, read };

@@ -3,6 +3,7 @@ import type { SaveOutcome } from "../../../shared/records.ts";
 import { sizeText } from "../../app/model/attachments.ts";
 import { FileName } from "../kit/FileName.tsx";
 import { Glyph } from "../kit/Icon.tsx";
+import { usePhone } from "../kit/page.ts";
 import styles from "./FileCard.module.css";
 import { bandOf, isSheet, kindOf } from "./names.ts";
 
@@ -23,12 +24,10 @@ interface FileCardProps {
   size?: number;
   onSave?(): Promise<SaveOutcome | "opened">;
   onOpen?(): void;
-  /** Nothing but its name can be had on this device. */
-  elsewhere?: boolean;
 }
 
 /** A file by its name: a press opens it, or saves it where it can't be opened. */
-export function FileCard({ name, size, onSave, onOpen, elsewhere = false }: FileCardProps) {
+export function FileCard({ name, size, onSave, onOpen }: FileCardProps) {
   const [state, setState] = useState<"idle" | "saving" | "saved" | "failed">("idle");
   const save = async () => {
     if (!onSave || state === "saving") return;
@@ -39,13 +38,15 @@ export function FileCard({ name, size, onSave, onOpen, elsewhere = false }: File
       setState("failed");
     }
   };
+  const press = onOpen ?? (onSave && save);
+  /** A phone has but the name of most files. */
+  const elsewhere = usePhone() && !press;
   const words = {
     idle: (sizeText(size) || kindOf(name)) + (elsewhere ? " · 到电脑上看" : ""),
     saving: "正在取…",
     saved: "已存好",
     failed: "没取到，再点一次",
   };
-  const press = onOpen ?? (onSave && save);
   const about = (
     <>
       <DocIcon name={name} />
