@@ -59,3 +59,12 @@ test("a row stays the same until it says something else", () => {
   expect(after[0]).toBe(before[0]);
   expect(after[1]).toMatchObject({ answer: "周三" });
 });
+
+test("messages that are named alike have a row each", () => {
+  const said = (id: string): ChatLine => ({ id, role: "user", text: id, files: [], nonce: "same" });
+  const keys = (...lines: ChatLine[]) => rowsOf(lines, []).map(({ key }) => key);
+  const [first, second] = keys(said("a"), said("b"));
+  expect(first).not.toBe(second);
+  // Those that stand there keep their rows when another one comes.
+  expect(keys(said("a"), said("b"), said("c")).slice(0, 2)).toEqual([first, second]);
+});

@@ -1,5 +1,5 @@
 import { answerTo } from "../../../src/renderer/app/model/answers.ts";
-import { type ChatLine, keyOfLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
+import { type ChatLine, keyOfLine, speakerOf, toldApart } from "../../../src/renderer/app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../../src/renderer/app/model/mail-drafts.ts";
 import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
 import { kept } from "../../../src/renderer/app/surroundings/kept.ts";
@@ -59,7 +59,9 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
   }
   rows.reverse();
   let before: number | undefined;
+  const ownKey = toldApart();
   for (const row of rows) {
+    row.key = ownKey(row.key);
     const { at } = row.line;
     if (at === undefined) continue;
     if (before === undefined || at - before > pause) row.stamp = at;

@@ -49,12 +49,23 @@ export function opened(answer: Raw, page: readonly unknown[], held?: Feed): Feed
   };
 }
 
+/** Where the page begins in what is held. Of messages with the same id the one counts that is followed alike. */
+function meetingPlace({ messages, places }: Feed, [first, second]: readonly unknown[]): number | undefined {
+  const last = first === undefined ? undefined : places.get(messageKey(first));
+  if (last === undefined || second === undefined) return last;
+  const [key, next] = [messageKey(first), messageKey(second)];
+  const isIt = (message: unknown, place: number) =>
+    messageKey(message) === key && place + 1 < messages.length && messageKey(messages[place + 1]) === next;
+  const place = messages.findLastIndex(isIt);
+  return place < 0 ? last : place;
+}
+
 /**
  * The last page behind the older messages that are held; nothing when the two don't meet, for what lies between is
  * unknown then.
  */
 export function renewed(held: Feed, answer: Raw, page: readonly unknown[]): Feed | undefined {
-  const meet = page.length > 0 ? held.places.get(messageKey(page[0])) : undefined;
+  const meet = meetingPlace(held, page);
   if (meet === undefined) return undefined;
   const last = opened(answer, page, held);
   if (meet === 0) return { ...last, earlier: held.earlier };

@@ -259,6 +259,17 @@ export const unsent = "上次没发出去";
 /** Names a line: the same before and after the gateway has given a message its own id, and on the next visit. */
 export const keyOfLine = (line: ChatLine): string => (line.role === "user" && line.nonce) || line.id;
 
+/** Tells apart what is named alike, in the order in which it is asked. */
+export function toldApart(): (key: string) => string {
+  const taken = new Set<string>();
+  return (key) => {
+    let own = key;
+    for (let number = 2; taken.has(own); number++) own = `${key} ${number}`;
+    taken.add(own);
+    return own;
+  };
+}
+
 /** Names a line for what is typed into it: some models count their calls anew in each answer. */
 export const homeOfLine = (chat: string, { id, at }: ChatLine): string => `${chat} ${id} ${at ?? ""}`;
 

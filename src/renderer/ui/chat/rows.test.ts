@@ -132,3 +132,12 @@ test("a command of a reply that was stopped is over, also while the next reply i
   const over = [true, false, true].map((busy) => rows([line!], { busy })[0]?.over ?? false);
   expect(over).toEqual([false, true, true]);
 });
+
+test("messages that are named alike have a row each, and keep it", () => {
+  const make = createRows();
+  const said = lines("user1", "user2", "user3").map((line) => ({ ...line, nonce: "same" }) as ChatLine);
+  const before = make(said.slice(0, 2), {});
+  const after = make(said, {});
+  expect(new Set(after.map(({ key }) => key)).size).toBe(3);
+  expect(after.slice(0, 2).every((row, at) => row === before[at])).toBe(true);
+});

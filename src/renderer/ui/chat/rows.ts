@@ -1,6 +1,6 @@
 import type { TrailEntry } from "../../../shared/records.ts";
 import { answerTo } from "../../app/model/answers.ts";
-import { type BotLine, type ChatLine, keyOfLine, speakerOf } from "../../app/model/lines.ts";
+import { type BotLine, type ChatLine, keyOfLine, speakerOf, toldApart } from "../../app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
 import { equal, sameList } from "../../app/model/same.ts";
@@ -183,13 +183,14 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
     const asked = looking ? drawn.findLast(({ role }) => role === "user") : undefined;
 
     const before = new Map(rows.map((row) => [row.key, row]));
+    const ownKey = toldApart();
     const next = drawn.map((line, index): Row => {
       const [above, below] = [drawn[index - 1], drawn[index + 1]];
       const speaker = speakerOf(line);
       const stamp = stamps[index];
       const row: Row = {
         line,
-        key: keys?.get(line.id) ?? keyOfLine(line),
+        key: ownKey(keys?.get(line.id) ?? keyOfLine(line)),
         gap: stamp === undefined ? gapBetween(above, line) : 0,
         starts: !speaker || !above || speakerOf(above) !== speaker || stamp !== undefined,
         ends: !speaker || !below || speakerOf(below) !== speaker || stamps[index + 1] !== undefined,
