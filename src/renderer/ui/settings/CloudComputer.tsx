@@ -46,7 +46,7 @@ export function CloudComputer({
             note={
               outdated
                 ? "有新版本。文件和登录都会保留，所有 Bot 一起更新。"
-                : "已是最新版本。也可以重启一次，文件和登录都会保留。"
+                : `${cloud.latest ? "已是最新版本。也可以" : "可以"}重启一次，文件和登录都会保留。`
             }
           >
             <Button
