@@ -67,6 +67,18 @@ test("a person joins with a code and answers a Bot's question by touch", async (
   await expect.poll(() => heard).toEqual(["问我", "周三"]);
 });
 
+test("a sign-in is not told why the code before it was refused", async () => {
+  await open();
+  await page.getByRole("button", { name: "输入地址或连接码" }).tap();
+  for (const entry of ["hx1:x", gateway.url]) {
+    await page.getByPlaceholder("云电脑的地址，或者连接码").fill(entry);
+    await page.getByRole("button", { name: "继续" }).tap();
+    if (entry !== gateway.url) await page.getByRole("alert").getByText("连接码不对").waitFor();
+  }
+  await page.getByText("核对码").first().waitFor();
+  expect(await page.getByText("连接码不对").count()).toBe(0);
+});
+
 test("a photo that was sent from a tunnel arrives behind it, and shows large", async () => {
   await joined();
   await inList(/小满/).tap();

@@ -30,11 +30,10 @@ export function Connect({
   apple,
 }: ConnectProps) {
   const { host, link } = usePage();
-  const { phase, reason, locked } = useSource(link);
-  const idle = phase !== "connecting" && phase !== "approval";
+  const { phase, locked } = useSource(link);
   const [entry, setEntry] = useState("");
-  const joining = useJoining(idle, apple);
-  const { asking, setAsking, opened, appleBusy, pair, signIn } = joining;
+  const joining = useJoining(apple);
+  const { idle, reason, asking, setAsking, opened, appleBusy, pair, signIn } = joining;
   const code = useCopiedCode(idle && !opened);
 
   if (!idle) return <Busy waits={phase === "approval" ? owner : undefined} onCancel={() => host.unpair()} />;

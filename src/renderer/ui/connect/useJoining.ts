@@ -1,17 +1,22 @@
 import { useEffect, useRef, useState } from "react";
-import type { SignIn } from "../../../shared/records.ts";
+import type { LinkState, SignIn } from "../../../shared/records.ts";
 import { useActing } from "../kit/acting.ts";
-import { usePage } from "../kit/page.ts";
+import { usePage, useSource } from "../kit/page.ts";
 import type { ConnectProps } from "./Connect.tsx";
 
 const isCancelled = (error: unknown) => error instanceof Error && error.message.includes("取消");
 
-/** The ways to a gateway: with a code, or by signing in. `idle` while the link isn't on its way there. */
-export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
-  const { host } = usePage();
+/** The ways to a gateway: with a code, or by signing in. */
+export function useJoining(apple: ConnectProps["apple"]) {
+  const { host, link } = usePage();
+  const now = useSource(link);
+  /** The link isn't on its way there. */
+  const idle = now.phase !== "connecting" && now.phase !== "approval";
   const [asking, setAsking] = useState(false);
   const [opened, setOpened] = useState<SignIn>();
   const { busy, problem, act, tell } = useActing();
+  /** How the link stood when the person began to sign in: why an earlier try failed is of no use any more. */
+  const [past, setPast] = useState<LinkState>();
   /** The sign-in that was asked for last. */
   const asked = useRef(0);
 
@@ -26,6 +31,7 @@ export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
 
   const signIn = (address?: string, via?: string) => {
     const run = ++asked.current;
+    setPast(now);
     void act(
       `sign in ${via}`,
       () => host.signIn(address, via),
@@ -52,6 +58,9 @@ export function useJoining(idle: boolean, apple: ConnectProps["apple"]) {
     host.cancelSignIn();
   };
   return {
+    idle,
+    /** Why the link leads nowhere. */
+    reason: now === past && !now.locked ? undefined : now.reason,
     /** The person is to say where they go. */
     asking,
     setAsking,
