@@ -200,3 +200,17 @@ test("what a phone had arranged for itself joins what stands on the Mac", async 
     ]);
   }
 });
+
+test("what a guest's phone arranged is nothing to the chats of its own", async () => {
+  const { open, pass } = simulate({ make: makers.phone });
+  const storage = memoryStorage();
+  const guest = await open({ storage, link: { phase: "ready", access: "limited" } });
+  await pass(3000);
+  guest.store.newGroup("digest");
+  await pass(3000);
+  await guest.setLink({ phase: "unpaired" });
+  await guest.setLink({ phase: "ready", access: "full" });
+  const other = await open();
+  await pass(30_000);
+  for (const { store } of [guest, other]) expect(store.groups()).toEqual([]);
+});

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { loadDrafts } from "../../src/renderer/app/chats/drafts.ts";
 import { createMembership } from "../../src/renderer/app/chats/membership.ts";
-import { arrangedKey, loadPrefs } from "../../src/renderer/app/chats/prefs.ts";
+import { loadPrefs } from "../../src/renderer/app/chats/prefs.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/chats/snapshot.ts";
 import { loadTrails } from "../../src/renderer/app/chats/trails.ts";
 import { forgetGateway, gatewayBack } from "../../src/renderer/app/surroundings/gateway.ts";
@@ -113,7 +113,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     forgetGateway();
     void forgetSent();
     dropSnapshot({ storage });
-    storage.removeItem(arrangedKey);
+    store.forgetLayout();
     store.patch(unheard);
   }
 

@@ -21,9 +21,11 @@ import {
   sectionsOf,
   type Zone,
 } from "./arrangement.ts";
-import { arrangedKey, keepPrefs, type Layout, layoutOf, type Prefs, type SidebarGroup } from "./prefs.ts";
+import { keepPrefs, type Layout, layoutOf, type Prefs, type SidebarGroup } from "./prefs.ts";
 
 const path = "/session/layout";
+/** The last arrangement that the service and this device had in common. */
+const commonKey = "halvex.arranged";
 const offeredKey = "halvex.layout.migrated";
 const rests = 400;
 const looksEvery = 20_000;
@@ -85,7 +87,7 @@ export function createLayout(page: Page, { quiet = false, adds = false, groupNam
     page.patch({ prefs: { ...prefs(), ...change } });
   }
 
-  const agree = (layout: Layout) => write(storage, arrangedKey, JSON.stringify(layout));
+  const agree = (layout: Layout) => write(storage, commonKey, JSON.stringify(layout));
 
   /** Nothing when the service has no answer, or when that is no longer about these Bots. */
   async function ask(init?: { method: "PUT"; body: { baseRev: number; layout: SidebarLayout } }) {
@@ -114,8 +116,7 @@ export function createLayout(page: Page, { quiet = false, adds = false, groupNam
     if (!answer) return;
     const { rev } = answer;
     const there = shared(rev === 0 ? {} : answer.layout);
-    // The last that the service and this device had in common.
-    const known = readJson(storage, arrangedKey);
+    const known = readJson(storage, commonKey);
     const before = equal(there, offered) ? there : known ? shared(layoutOf(known)) : begun(rev);
     const here = shared(known ? prefs() : named(prefs(), there));
     const next = before ? shared(joined(before, here, there)) : there;
@@ -157,6 +158,11 @@ export function createLayout(page: Page, { quiet = false, adds = false, groupNam
     setPrefs,
     /** Brings the arrangement here and that of the other devices together. */
     syncLayout: (): Promise<void> => sync(),
+    /** The gateway was left: what was arranged for its chats is nothing to the next one. */
+    forgetLayout(): void {
+      storage.removeItem(commonKey);
+      if (adds) write(storage, offeredKey, "1");
+    },
 
     pinned: () => pinsOf(snapshot()),
     togglePin: (id: string) => setPrefs(pinToggled(snapshot(), id)),

@@ -42,8 +42,6 @@ const readPrefs = shape({
 export type Prefs = ReturnType<typeof readPrefs>;
 
 const prefsKey = "halvex.prefs";
-/** Whether the gateway knows how the sidebar is arranged here. */
-export const arrangedKey = "halvex.arranged";
 
 export const holdsPrefs = (key: string): boolean => key === prefsKey;
 

@@ -189,6 +189,8 @@ export interface Sync extends Ops.Sync {
 /** The sidebar's arrangement: `layout.ts`. */
 export interface Arranging extends Ops.Arranging {
   syncLayout(): Promise<void>;
+  /** The gateway was left. */
+  forgetLayout(): void;
 }
 
 /** Approval cards, the person's answers and the trail: `approvals.ts`. */

@@ -1,5 +1,4 @@
 import type { LinkState, Place } from "../../../shared/records.ts";
-import { arrangedKey } from "../chats/prefs.ts";
 import { dropSnapshot, writeSnapshot } from "../chats/snapshot.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
@@ -69,7 +68,7 @@ export function start(store: Whole, from?: Place): void {
     dropSnapshot({ storage: cache });
     forgetGateway();
     storage.removeItem(rulesKey);
-    storage.removeItem(arrangedKey);
+    store.forgetLayout();
     saved = undefined;
     work.gateway = Symbol();
     work.rooms.clear();
