@@ -2,7 +2,7 @@ import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { discordPortal, slackApi } from "../../shared/defaults.ts";
 import type { Binding, ChannelSettings, SecretRef } from "../../shared/methods/settings.ts";
-import { list, type Raw, record, records, string } from "../../shared/read.ts";
+import { cut, list, type Raw, record, records, string } from "../../shared/read.ts";
 import type { Place } from "../../shared/records.ts";
 import { withoutKeys } from "../../shared/scrub.ts";
 import { type Config, changeConfig, gatewayReturns, readConfig } from "./configuration.ts";
@@ -371,7 +371,7 @@ const events =
 
 /** An app at Slack that needs no more than a press on "Create". */
 export function slackManifest(bot: string) {
-  const name = bot.slice(0, 35) || "Halvex Bot";
+  const name = cut(bot, 35) || "Halvex Bot";
   return {
     display_information: { name, description: "Halvex Bot", background_color: "#141414" },
     features: {

@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from "react";
+import { cut } from "../../../shared/read.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -35,7 +36,7 @@ export function NewRoom({ first, onClose }: NewRoomProps) {
   const usual = chosen.map((bot) => bot.name).join("、");
 
   const make = async () => {
-    const called = name.trim() || usual.slice(0, 40);
+    const called = name.trim() || cut(usual, 40);
     const members = chosen.map(({ id }) => id);
     const id = await store.createRoom(called, members);
     if (!field.current) forget(begun);

@@ -1,4 +1,5 @@
 import { isOwner } from "../../../../shared/link.ts";
+import { cut } from "../../../../shared/read.ts";
 import { undeleted } from "../../../app/model/status.ts";
 import { type Message, shownIn, writtenIn } from "../../../app/model/written.ts";
 import type { PageAccess } from "../../kit/page.ts";
@@ -48,7 +49,7 @@ export function messageItems(
         : {
             icon: "pin",
             label: "置顶",
-            run: () => store.pinLine(chat, line, text.replace(/\s+/g, " ").slice(0, 300)),
+            run: () => store.pinLine(chat, line, cut(text.replace(/\s+/g, " "), 300)),
           },
       !room && {
         icon: "note",
