@@ -36,11 +36,12 @@ export function announceReplies(store: Core & Navigation & Sync & Threads): void
     const body = fault ? `没做完：${reasonOf(fault)}` : last ? cut(wordsOf(last), 120) : "";
     if (!body) return;
     if (last) announced.set(thread ?? keyOf(chat), last.id);
-    view.notify(bot.name, body, () => {
+    view.notify(bot.name, body, async () => {
       store.select(chat);
-      if (thread !== undefined) store.openThread(thread);
       // The page can't bring up its window where that is minimised.
-      store.host.quickOpen(chat).catch(() => {});
+      await store.host.quickOpen(chat).catch(() => {});
+      // A small window has been led to the chat alone.
+      if (thread !== undefined) store.openThread(thread);
     });
   }
 

@@ -472,7 +472,7 @@ test("what a gateway took in a thread but came back without stays there, to be s
 
 test("an answer in a thread is news until somebody looks there", async () => {
   const storage = memoryStorage();
-  const { store, state, seat, notices, pass, open } = await begin({ storage });
+  const { store, state, seat, notices, openNotice, pass, open } = await begin({ storage });
   await store.replyInThread("main", { id: "1", text: "行程" }, "那签证呢");
   const key = state().thread!;
   seat.focused = false;
@@ -482,8 +482,11 @@ test("an answer in a thread is news until somebody looks there", async () => {
   await pass(2000);
   expect([state().threadNews, next.snapshot().threadNews]).toEqual(Array(2).fill({ [key]: "那签证呢" }));
   expect(notices).toHaveLength(1);
-  store.select("main");
+  openNotice();
+  // Meanwhile a small window is led to the chat alone.
+  store.openThread();
   await pass(0);
+  expect([state().selection, state().thread]).toEqual(["main", key]);
   expect([state().threadNews, next.snapshot().threadNews]).toEqual([{}, {}]);
 });
 
