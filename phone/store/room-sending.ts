@@ -168,11 +168,12 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
 
     async stopRoom(chat: string): Promise<void> {
       halted.add(chat);
-      const agentId = speaking.get(chat);
-      if (agentId === undefined) return;
-      const sessionKey = roomKey(agentId, gidOf(chat));
-      await host.call("chat.abort", { sessionKey, agentId, userInitiated: true }).catch(() => {});
-      core.stopped(chat, sessionKey);
+      const gid = gidOf(chat);
+      // Another device may have asked, and several at once.
+      const abort = (agentId: string) =>
+        host.call("chat.abort", { sessionKey: roomKey(agentId, gid), agentId, userInitiated: true });
+      await Promise.allSettled((core.rooms.get(gid)?.members ?? []).map(abort));
+      core.stopped(chat, roomKey(speaking.get(chat) ?? "", gid));
     },
   };
 }

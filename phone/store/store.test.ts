@@ -643,6 +643,21 @@ test("a room goes on without the member who was deleted on another device", asyn
   expect(store.snapshot().lines[room]!.some((line) => speakerOf(line) === gone)).toBe(false);
 });
 
+test("all whom another device has asked in a room are stopped", async () => {
+  const { open, pass, push } = phones();
+  const { store, asked } = await open();
+  await pass(3000);
+  const { members } = store.room(room)!;
+  for (const member of members) {
+    const payload = { runId: member, sessionKey: `agent:${member}:group-gweekly`, state: "delta" };
+    push("event", { event: "chat", payload: { ...payload, message: { role: "assistant", content: "我" } } });
+  }
+  expect(store.busy(room)).toBe(true);
+  void store.stop(room);
+  await pass(100);
+  expect(asked("chat.abort").map(({ agentId }) => agentId)).toEqual(members);
+});
+
 test("a room that is stopped on another device asks nobody else", async () => {
   const { open, pass, world } = phones();
   const { store, asked } = await open();
