@@ -2,7 +2,7 @@ import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { toolModeNames } from "../src/shared/local.ts";
-import { pause, pressAll } from "./press-all.ts";
+import { pressAll } from "./press-all.ts";
 import { startShell, stopShells } from "./shell.ts";
 import { until } from "./until.ts";
 
@@ -66,7 +66,6 @@ test("whatever one presses, the list and the chat follow the gateway afterwards"
         });
       },
       async onUsed(name) {
-        await page.evaluate(pause);
         if (await page.locator(open).first().isVisible()) return;
         await follows[what](`新闻 ${used.length}`).catch(() => faults.push(name));
       },

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect } from "vitest";
 import { ownersOnly } from "../src/shared/scrub.ts";
-import { pause, pressAll } from "./press-all.ts";
+import { pressAll } from "./press-all.ts";
 
 /** What one may do with an app, and where Bots may live, the service alone knows: it refuses, and the page says so. */
 const toldInWords = /connectors|mcp|halvex\.tools\.set|session\/(host|place)/;
@@ -32,8 +32,6 @@ export function guestVisits(page: Page, refused: string[]) {
         except:
           /› (关闭|退出登录|断开(连接|这台设备)|新窗口|从侧边栏隐藏|打开( .* 的聊天)?)$|回应 [^👍›]|^(main|.* › Bot) › (知夏|阿衡|小满|卡片一览)$/u,
         async onUsed(name) {
-          // The next press takes the words away.
-          if (/^(连接应用|账号|设置)/.test(name)) await page.evaluate(pause);
           for (const what of refused.splice(0)) {
             if (what === needless) continue;
             if (toldInWords.test(what) && (await isSeen(page))) told.add(what);

@@ -13,7 +13,7 @@ interface Found {
 }
 
 /** Marks the first thing that was not used yet in what lies on top of a place. */
-function find({ place, used, last }: { place: string; used: string[]; last: string }): Found {
+async function find({ place, used, last }: { place: string; used: string[]; last: string }): Promise<Found> {
   const all = (selector: string, within: ParentNode = document) =>
     [...within.querySelectorAll<HTMLElement>(selector)].filter((one) =>
       one.checkVisibility({ visibilityProperty: true }),
@@ -39,18 +39,27 @@ function find({ place, used, last }: { place: string; used: string[]; last: stri
   if (!top) return { state: "away", name: "", open };
   // What it opens is still being fetched.
   if (all("[aria-haspopup][aria-expanded=true]", top).length > 0) return { state: "leave", name: "", open };
-  // A press would miss what still moves into its place. What moves with a scrolled list never ends.
-  const moves = document.getAnimations().some(({ effect, playState, timeline }) => {
-    const { target } = effect as KeyframeEffect;
-    const ends = effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
-    return (
-      timeline === document.timeline &&
-      playState === "running" &&
-      ends &&
-      (target?.contains(top) || top.contains(target))
-    );
-  });
-  if (moves || all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "", open };
+  if (all("[class*=shimmer]", top).length > 0) return { state: "wait", name: "", open };
+
+  /** A press would miss what still moves into its place, or goes. */
+  const rests = async (one: HTMLElement) => {
+    const place = () => JSON.stringify(one.getBoundingClientRect());
+    const carried = ({ effect, playState, timeline }: Animation) => {
+      const { target } = effect as KeyframeEffect;
+      // What moves with a scrolled list never ends.
+      return (
+        timeline === document.timeline &&
+        playState === "running" &&
+        effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY &&
+        target !== one &&
+        target?.contains(one)
+      );
+    };
+    for (let before = ""; place() !== before || document.getAnimations().some(carried); ) {
+      before = place();
+      await new Promise(requestAnimationFrame);
+    }
+  };
 
   const fields =
     "input:not([type=file], [type=checkbox], [aria-hidden=true]), textarea, [contenteditable=true]";
@@ -79,6 +88,7 @@ function find({ place, used, last }: { place: string; used: string[]; last: stri
     for (const former of document.querySelectorAll("[data-next]")) former.removeAttribute("data-next");
     next.one.dataset.next = "";
     next.one.scrollIntoView({ block: "center", behavior: "instant" });
+    await rests(next.one);
     return {
       state: "use",
       name: next.name,
@@ -133,6 +143,7 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
   let idle = 0;
   let fresh = true;
   let stuck = false;
+  await page.emulateMedia({ reducedMotion: "reduce" });
   await open();
   for (;;) {
     const found = await page.evaluate(find, { place, used, last });
@@ -170,6 +181,7 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
         continue;
       }
       last = name;
+      await page.evaluate(pause); // it may open what is still to be fetched
       await onUsed(name);
     } else if (idle <= 5)
       await page.evaluate(pause); // something may be on its way
