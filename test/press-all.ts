@@ -107,7 +107,7 @@ async function find({ place, used, last }: { place: string; used: string[]; last
 }
 
 /** Longer on a busy machine, where whatever the page waits for takes longer, too. */
-export async function pause(): Promise<void> {
+async function pause(): Promise<void> {
   await Promise.all([fetch(location.href), new Promise((done) => setTimeout(done, 50))]);
 }
 
