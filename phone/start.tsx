@@ -8,7 +8,6 @@ import { installClicks } from "../src/renderer/ui/kit/clicks.ts";
 import { initials } from "../src/renderer/ui/kit/initials.ts";
 import { type PageAccess, PageOf } from "../src/renderer/ui/kit/page.ts";
 import { Me } from "../src/renderer/ui/kit/Stack.tsx";
-import { installCopying } from "../src/renderer/ui/message/copying.ts";
 import { type ChromeHost, isNative } from "./native.ts";
 import { createStore, type Store, setStore } from "./store/store.ts";
 import { expectsFiles } from "./store/unsent.ts";
@@ -35,7 +34,6 @@ export async function startPhone(host: ChromeHost): Promise<Store> {
   installIdleTime();
   installFollow();
   installBeat();
-  installCopying();
   installClicks();
   watchViewport();
   // Whether the phone has a gateway is known a moment later than which chats it showed last.
@@ -43,6 +41,10 @@ export async function startPhone(host: ChromeHost): Promise<Store> {
   const page = pageOf(store);
   if (warning) page.tell?.(warning);
   createRoot(document.getElementById("root")!).render(<Root page={page} />);
+  requestIdleCallback(async () => {
+    const { installCopying } = await import("../src/renderer/ui/message/copying.ts");
+    installCopying();
+  });
   return store;
 }
 
