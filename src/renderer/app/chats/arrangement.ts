@@ -98,15 +98,19 @@ export function primaryChanged(arranged: Arranged, id: string): Layout {
 
 /** The most entries that stand in the same order as before. */
 function steady(before: readonly string[], now: readonly string[]): string[] {
-  const runs: string[][] = [];
+  const places = new Map(before.map((id, at) => [id, at]));
+  let longest: { place: number; ids: string[] } = { place: -1, ids: [] };
+  const runs = [longest];
   for (const id of now) {
-    const place = before.indexOf(id);
-    if (place < 0) continue;
-    const fits = runs.filter((run) => before.indexOf(run.at(-1)!) < place);
-    const longest = fits.reduce((one, other) => (other.length > one.length ? other : one), []);
-    runs.push([...longest, id]);
+    const place = places.get(id);
+    if (place === undefined) continue;
+    const fits = runs.filter((run) => run.place < place);
+    const { ids } = fits.reduce((one, other) => (other.ids.length > one.ids.length ? other : one));
+    const run = { place, ids: [...ids, id] };
+    runs.push(run);
+    if (run.ids.length > longest.ids.length) longest = run;
   }
-  return runs.reduce((one, other) => (other.length > one.length ? other : one), []);
+  return longest.ids;
 }
 
 /** What was moved, added or taken away between the two. */
