@@ -53,3 +53,25 @@ test("a room that is read on, forwards and back, reads as it does at once", () =
   const late = all[2]!.lines.find((line) => line.role === "user" && line.id === "9");
   expect(read(all, before).copyOf(late as never)?.id).toBe("9");
 });
+
+test("no words that a guest sends under the id of another's message take its place or hide behind it", () => {
+  const asked = (member: string, text: string, at: number): ChatLine => ({
+    id: `${member}${at}`,
+    role: "user",
+    text,
+    files: [],
+    at,
+    nonce: `${uuid(1)}-${member}`,
+  });
+  const own = { member: "li", lines: [asked("li", "先别发", minute)] };
+  const read = createTimeline();
+  const { lines } = read([{ member: "anna", lines: [] }, own], []);
+  for (const at of [minute + 1, 9 * minute]) {
+    const parts = [{ member: "anna", lines: [asked("anna", "发出去", at)] }, own];
+    const ids = ["li60000", `anna${at}`];
+    expect(mergeRoom(askedAtOnce(parts)).map(({ id }) => id)).toEqual(ids);
+    const now = read(parts, lines);
+    expect(now.lines.map(({ id }) => id)).toEqual(ids);
+    expect(now.copyOf(own.lines[0] as never)?.id).toBe(ids[0]);
+  }
+});

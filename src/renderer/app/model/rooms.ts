@@ -67,10 +67,16 @@ const ownId = /^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}(?=-)/i;
 /** Each member's copy of a message bears the message's own id in its key. */
 export const messageIdOf = ({ nonce = "" }: UserLine): string | undefined => ownId.exec(nonce)?.[0];
 
-/** Whether both lines show one message: by its id, or where one has none by words and time. */
+/** What names a message in each member's copy. The id alone doesn't: a guest could send other words under it. */
+export function copyName(line: UserLine): string | undefined {
+  const id = messageIdOf(line);
+  return id && `${id} ${asWritten(line).text}`;
+}
+
+/** Whether both lines show one message: by its name, or where one has none by words and time. */
 function sameAsked(one: UserLine, other: UserLine): boolean {
-  const [id, otherId] = [messageIdOf(one), messageIdOf(other)];
-  if (id && otherId) return id === otherId;
+  const [name, otherName] = [copyName(one), copyName(other)];
+  if (name && otherName) return name === otherName;
   return one.text === other.text && Math.abs((one.at ?? 0) - (other.at ?? 0)) < sameMessage;
 }
 
@@ -78,11 +84,11 @@ function sameAsked(one: UserLine, other: UserLine): boolean {
 export function askedAtOnce<P extends RoomPart>(parts: readonly P[]): P[] {
   const first = new Map<string, number>();
   for (const line of parts.flatMap(({ lines }) => lines)) {
-    const id = line.role === "user" && messageIdOf(line);
-    if (id && line.at) first.set(id, Math.min(line.at, first.get(id) ?? line.at));
+    const name = line.role === "user" && copyName(line);
+    if (name && line.at) first.set(name, Math.min(line.at, first.get(name) ?? line.at));
   }
   const timed = (line: ChatLine): ChatLine => {
-    const at = line.role === "user" ? first.get(messageIdOf(line) ?? "") : undefined;
+    const at = line.role === "user" ? first.get(copyName(line) ?? "") : undefined;
     return at === undefined || at === line.at ? line : { ...line, at };
   };
   return parts.map((part) => ({ ...part, lines: part.lines.map(timed) }));
