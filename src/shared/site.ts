@@ -2,9 +2,9 @@
 export function host(site: string): string {
   if (!site.trim()) return "";
   const address = /^[a-z][a-z\d+.-]*:\/\//i.test(site.trim()) ? site.trim() : `https://${site.trim()}`;
-  const parsed = URL.canParse(address) ? new URL(address).hostname : "";
-  // One word in another script is a name, such as 淘宝, which would come back as letters that nobody knows.
-  const name = parsed && !/^xn--[^.]*$/.test(parsed) ? parsed : site;
+  // One word alone in another script is a name, such as 淘宝, which would come back as letters that nobody knows.
+  const isName = /^(?=.*\P{ASCII})[\p{L}\p{N}-]+$/u.test(site.trim());
+  const name = URL.canParse(address) && !isName ? new URL(address).hostname : site;
   return name
     .toLowerCase()
     .replace(/^www\./, "")

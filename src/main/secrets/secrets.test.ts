@@ -39,6 +39,7 @@ test.each([
   ["shop.example.", "shop.example"],
   ["我的 网站", "我的 网站"],
   ["淘宝", "淘宝"],
+  ["https://bank.example@淘宝/", "xn--pbt173b"],
   ["例子.example", "xn--fsqu00a.example"],
   [" ", ""],
 ])("the host of %j is %j", (site, name) => expect(host(site)).toBe(name));
