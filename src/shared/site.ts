@@ -2,8 +2,9 @@
 export function host(site: string): string {
   if (!site.trim()) return "";
   const address = /^[a-z][a-z\d+.-]*:\/\//i.test(site.trim()) ? site.trim() : `https://${site.trim()}`;
-  // One word alone in another script is a name, such as 淘宝, which would come back as letters that nobody knows.
-  const isName = /^(?=.*\P{ASCII})[\p{L}\p{N}-]+$/u.test(site.trim());
+  // One Chinese word is a name, such as 淘宝, which would come back as letters that nobody knows. Other scripts have
+  // letters that look like Latin ones, or like a dot.
+  const isName = /^\w*\p{Script=Han}[\w\p{Script=Han}]*$/u.test(site.trim());
   const name = URL.canParse(address) && !isName ? new URL(address).hostname : site;
   return name
     .toLowerCase()

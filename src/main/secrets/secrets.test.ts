@@ -39,7 +39,10 @@ test.each([
   ["shop.example.", "shop.example"],
   ["我的 网站", "我的 网站"],
   ["淘宝", "淘宝"],
+  ["QQ邮箱", "qq邮箱"],
   ["https://bank.example@淘宝/", "xn--pbt173b"],
+  // What looks like a dot is a letter.
+  ["bank\ua4f8example", "xn--bankexample-1p62b"],
   ["例子.example", "xn--fsqu00a.example"],
   [" ", ""],
 ])("the host of %j is %j", (site, name) => expect(host(site)).toBe(name));
