@@ -1,6 +1,7 @@
 import type { Clock } from "../../../shared/clock.ts";
 import { number, shape, worded } from "../../../shared/read.ts";
 import { isRoom } from "../model/rooms.ts";
+import { trimmed } from "../model/text.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import type { PageStorage } from "../surroundings/surroundings.ts";
 import { loadDraft, loadDrafts, type Quote, quoteFrom } from "./drafts.ts";
@@ -64,7 +65,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   function receivedIn(chat: string): DraftChange | undefined {
     if (untold.of(chat, "draft")) return undefined;
     const { text = "", reply } = (isRoom(chat) && loadDraft(storage, chat)) || {};
-    return text && text.trim() !== held.get(chat) ? { draft: { text, reply } } : undefined;
+    return text && trimmed(text) !== held.get(chat) ? { draft: { text, reply } } : undefined;
   }
 
   /**
@@ -129,7 +130,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       const known = untold.of(chat, "draft");
       // Others have changed it, too: this device doesn't know their words.
       if (known?.received && draft.text !== known.received.draft.text) known.received = undefined;
-      if (draft.device === device && draft.text) held.set(chat, draft.text.trim());
+      if (draft.device === device && draft.text) held.set(chat, trimmed(draft.text));
       else held.delete(chat);
       if (draft.t <= (newest.get(chat) ?? 0)) return undefined;
       newest.set(chat, draft.t);

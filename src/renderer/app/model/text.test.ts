@@ -21,6 +21,9 @@ test.each([
   [`[media attached: ${inbound} and more]`, { text: `[media attached: ${inbound} and more]`, files: [] }],
   ['在？\n[group: "家" | members: a]\n[group-context: a: b]\n[group-turn: x]', { text: "在？", files: [] }],
   ["[mentions: a=b]\n\n最后一行", { text: "[mentions: a=b]\n\n最后一行", files: [] }],
+  [" \n\t甲\t乙\n丙\t1\t2\t\n", { text: "\t甲\t乙\n丙\t1\t2", files: [] }],
+  ["[回复：好]\n\t[甲]", { text: "\t[甲]", files: [], quote: "好" }],
+  ["\t\n\t", { text: "", files: [] }],
   ["数组 [1]\n[group:x]", { text: "数组 [1]\n[group:x]", files: [] }],
 ])("a person wrote %j", (text, written) => {
   expect(cleanUser(text)).toEqual(written);

@@ -55,12 +55,19 @@ export const uploadsIn = (text: string): { ref: string; name: string; mimeType: 
 const added =
   /\[(?=(?:group(?:-\w+)?|reaction(?:-rule)?|mentions): |halvex-(?:kickoff|event)\]|media attached: )/gi;
 
+/** Without what is blank around it; the tabs before the first word are empty cells of a pasted table. */
+export function trimmed(text: string): string {
+  let start = text.length - text.trimStart().length;
+  while (text[start - 1] === "\t") start--;
+  return text.slice(start).trimEnd();
+}
+
 /** A person's words as they are sent. Whatever a card put into them, they read as nothing that is added for the Bot. */
-export const sendable = (text: string): string => text.trim().replace(added, "[\u2060");
+export const sendable = (text: string): string => trimmed(text).replace(added, "[\u2060");
 
 /** What a person wrote, without the lines that were added for the Bot. */
 export function cleanUser(text: string): ReadText {
-  if (!text.includes("[")) return { text: text.trim(), files: [] };
+  if (!text.includes("[")) return { text: trimmed(text), files: [] };
   const lines = text.split("\n");
   const quote = /^\[回复：(.+)\]$/.exec(lines[0]!.trim())?.[1];
   if (quote !== undefined) lines.shift();
@@ -79,7 +86,7 @@ export function cleanUser(text: string): ReadText {
     last = mentionsLine.exec(written.at(-1)?.trim() ?? "");
   }
   return {
-    text: written.join("\n").trim(),
+    text: trimmed(written.join("\n")),
     files,
     ...(quote !== undefined && { quote }),
     ...(mentions.length > 0 && { mentions }),

@@ -15,7 +15,7 @@ import { equal } from "../model/same.ts";
 import { chatOf, idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import { summaryOf } from "../model/status.ts";
 import { awaitingIn } from "../model/telling.ts";
-import { cleanBot, plain, said, sendable, textOf } from "../model/text.ts";
+import { cleanBot, plain, said, sendable, textOf, trimmed } from "../model/text.ts";
 import { clockText } from "../model/time.ts";
 import { putChat } from "../surroundings/reactions.ts";
 import { holds } from "./arrivals.ts";
@@ -599,7 +599,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     },
 
     async replyInThread(bot, source, typed, { id = store.uuid(), signal } = {}) {
-      const message = typed.trim();
+      const message = trimmed(typed);
       if (!message || isRoom(bot)) return undefined;
       const key = `agent:${bot}:dashboard:${id}`;
       const title = titleOf(message);
