@@ -12,7 +12,7 @@ import {
   sectionShifted,
   sectionsOf,
 } from "./arrangement.ts";
-import type { Layout } from "./prefs.ts";
+import { type Layout, layoutOf } from "./prefs.ts";
 
 const group = (id: string, ...bots: string[]) => ({ id, name: id, bots });
 
@@ -110,4 +110,13 @@ test.each<[string, (before: Arranged) => Layout, (before: Arranged) => Layout, s
 ])("of two devices one changes %s", (_, here, there, after) => {
   const changed = (change: (before: Arranged) => Layout) => ({ ...some.prefs, ...change(some) });
   expect(drawn(some, joined(some.prefs, changed(here), changed(there)))).toBe(after);
+});
+
+test("an arrangement from outside neither hides the chats without a group nor fills the page", () => {
+  const groups = [group("loose", "a"), group("x", "a", "a"), group("x", "b"), group("__proto__")];
+  const odd = layoutOf({ pins: ["a", "a"], groups });
+  expect(sectionsOf(odd)).toEqual(["x", "__proto__", "loose"]);
+  expect(pinsOf(arranged(odd))).toEqual(["a"]);
+  const many = layoutOf({ groups: Array.from({ length: 100_000 }, (_, number) => group(`${number}`)) });
+  expect(many.groups!.length).toBeLessThan(1000);
 });

@@ -1,6 +1,6 @@
 import type { Bot } from "../model/bots.ts";
 import { equal } from "../model/same.ts";
-import type { Layout } from "./prefs.ts";
+import { type Layout, loose } from "./prefs.ts";
 
 // How the sidebar is arranged: each function answers what of the layout changes.
 
@@ -13,9 +13,6 @@ export interface Arranged {
   defaultId?: string;
   prefs: Layout;
 }
-
-/** The section of the entries that stand in no group. */
-const loose = "loose";
 
 const without = (ids: readonly string[], id: string): string[] => ids.filter((other) => other !== id);
 

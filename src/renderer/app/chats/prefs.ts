@@ -1,23 +1,47 @@
-import { flag, given, many, number, record, shape, string, texts, upTo } from "../../../shared/read.ts";
+import {
+  flag,
+  given,
+  many,
+  number,
+  record,
+  shape,
+  string,
+  texts,
+  upTo,
+  written,
+} from "../../../shared/read.ts";
 import { type KeyStorage, readJson, write } from "../surroundings/surroundings.ts";
+
+/** The section of the entries that stand in no group. */
+export const loose = "loose";
+
+/** No person arranges more, and more than that would keep the page from drawing anything. */
+const most = { entries: 2000, groups: 200 };
+
+const once = (value: unknown): string[] => [...new Set(texts(value))].slice(0, most.entries);
 
 const readGroup = shape({
   id: string,
   name: upTo(24),
-  bots: texts,
+  bots: once,
   /** Kept on this device. */
   folded: given(flag),
 });
 
-const listed = (value: unknown): string[] | undefined => (Array.isArray(value) ? texts(value) : undefined);
+export type SidebarGroup = ReturnType<typeof readGroup>;
+
+const listed = (value: unknown): string[] | undefined => (Array.isArray(value) ? once(value) : undefined);
+
+/** Each once. None may take the place of the chats that stand in no group. */
+function groupsIn(value: readonly unknown[]): SidebarGroup[] {
+  const named = value.filter((one) => (written(record(one).id) ?? loose) !== loose);
+  return [...new Map(many(readGroup, most.groups)(named).map((group) => [group.id, group])).values()];
+}
 
 const layout = {
   pins: listed,
   hidden: listed,
-  groups: (value: unknown) =>
-    Array.isArray(value)
-      ? many(readGroup)(value.filter((one) => typeof record(one).id === "string"))
-      : undefined,
+  groups: (value: unknown) => (Array.isArray(value) ? groupsIn(value) : undefined),
   order: listed,
   looseAt: number,
 };
@@ -26,7 +50,6 @@ const layout = {
 export const layoutOf = shape(layout);
 
 export type Layout = ReturnType<typeof layoutOf>;
-export type SidebarGroup = NonNullable<Layout["groups"]>[number];
 
 const readPrefs = shape({
   theme: (value): "system" | "light" | "dark" => (value === "light" || value === "dark" ? value : "system"),
