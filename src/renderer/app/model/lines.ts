@@ -261,11 +261,14 @@ export const keyOfLine = (line: ChatLine): string => (line.role === "user" && li
 
 /** Tells apart what is named alike, in the order in which it is asked. */
 export function toldApart(): (key: string) => string {
-  const taken = new Set<string>();
+  /** With how many have asked by that name: some models give all of their calls the same. */
+  const taken = new Map<string, number>();
   return (key) => {
     let own = key;
-    for (let number = 2; taken.has(own); number++) own = `${key} ${number}`;
-    taken.add(own);
+    let number = taken.get(key) ?? 0;
+    while (taken.has(own)) own = `${key} ${++number}`;
+    taken.set(own, 1);
+    if (own !== key) taken.set(key, number);
     return own;
   };
 }
