@@ -143,4 +143,4 @@ test("messages that are named alike have a row each, and keep it", () => {
   // A Bot may name all of its calls so.
   const many = make(Array(20_000).fill(said[0]), {});
   expect(new Set(many.map(({ key }) => key)).size).toBe(20_000);
-});
+}, 5000);
