@@ -20,7 +20,9 @@ const emptied = { hidden: {}, pins: {} };
 /** So the chats stood at that time, as far as their messages tell. */
 function until({ sessions, ...rest }: Kept, time: number): Kept {
   const then = [...sessions].flatMap(([key, session]): [string, Session][] => {
-    const messages = session.messages.filter(({ timestamp = 0 }) => timestamp <= time);
+    // What tools answered bears no time of its own.
+    const later = session.messages.findIndex(({ timestamp = 0 }) => timestamp > time);
+    const messages = later < 0 ? session.messages : session.messages.slice(0, later);
     if (messages.length === 0 && session.messages.length > 0 && !key.endsWith(":main")) return [];
     return [[key, { ...session, messages, updatedAt: Math.min(session.updatedAt, time) }]];
   });

@@ -288,7 +288,7 @@ describe("what several devices change", () => {
     await restore("undo");
     expect(await talk()).toContain("后说的");
     await restore("daily");
-    expect(await talk()).not.toContain("先说的");
+    expect(await talk()).toBe("[]");
   });
 
   test("a new Bot never gets the id of another", async () => {
