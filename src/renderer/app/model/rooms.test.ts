@@ -36,7 +36,7 @@ it("finds the rooms of a session list, each by its newest label", () => {
     session("anna", "g1", roomLabel({ ...room, name: "旧" }), 5),
     session("li", "g1", roomLabel(room), 9),
     session("bo", "g1", roomLabel({ ...room, name: "同时" }), 9),
-    session("anna", "g2", 'halvex-group|{"members":["li",5]}', 10),
+    session("anna", "g2", 'halvex-group|{"members":["li",5,"li"]}', 10),
     session("anna", "g3", "halvex-group|{"),
     session("anna", "g4", "别的"),
     { key: "agent:anna:main", label: roomLabel(room) },

@@ -47,7 +47,7 @@ export function roomsFrom(sessions: readonly unknown[]): Room[] {
       typeof label === "string" && label.startsWith(roomMark) && jsonRecord(label.slice(roomMark.length));
     if (!isRecord(told)) continue;
     const name = nameIn(told.name) ?? "群聊";
-    const members = texts(told.members);
+    const members = [...new Set(texts(told.members))];
     found.set(gid, { room: { gid, name, members }, at });
   }
   return [...found.values()].sort((a, b) => b.at - a.at).map(({ room }) => room);
