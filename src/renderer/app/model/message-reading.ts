@@ -17,6 +17,7 @@ import {
   type UserLine,
 } from "./lines.ts";
 import { listingOf } from "./listings.ts";
+import { isEmoji } from "./reactions.ts";
 import { deviceCallOf, makeStep, note, type Step } from "./steps.ts";
 import { cleanUser, hasBlock, mediaNames, pass, reactionIn, textOf, writtenBy } from "./text.ts";
 
@@ -147,7 +148,7 @@ function userReading(message: Raw, id: string): MessageReading {
   if (written.includes("[")) {
     if (forBot.test(written) || handedOver.test(written)) return hidden;
     const [, emoji, line] = reactionRecord.exec(written) ?? [];
-    if (emoji && line) return { kind: "reaction", line, emoji };
+    if (emoji && isEmoji(emoji) && line) return { kind: "reaction", line, emoji };
   }
   const { text, files, quote, mentions } = cleanUser(written);
   const pictures = list(message.content).filter((part) => isRecord(part) && part.type === "image");

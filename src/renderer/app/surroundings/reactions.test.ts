@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { heldClock } from "../../demo/world/held-clock.ts";
 import { emojis, searchEmoji } from "../model/emojis.ts";
-import { createReactions, type ReactionSummary, reactionKey, withMine } from "./reactions.ts";
+import { createReactions, type ReactionSummary, reactionKey, summariesOf, withMine } from "./reactions.ts";
 import { memoryStorage } from "./surroundings.ts";
 
 const me = { id: "device-1", label: "我的 Mac" };
@@ -98,4 +98,12 @@ test("emojis are found by word", () => {
   expect(searchEmoji("Heart").map(({ group }) => group)).toEqual(["表情", "手势", ...Array(11).fill("爱心")]);
   expect(searchEmoji("撒花")).toEqual([{ emoji: "🎉", words: "庆祝 撒花 party tada", group: "物品" }]);
   expect(searchEmoji("🎉")).toHaveLength(1);
+});
+
+test("whoever reacts lays no words over the chat, and buries no line", () => {
+  const kept = (emoji: string) => summariesOf([{ emoji }]).length === 1;
+  const real = ["👩🏻‍❤️‍💋‍👨🏻", "🏴󠁧󠁢󠁥󠁮󠁧󠁿", "🇨🇳", "1️⃣", "ℹ️", "‼️", "❤", ...emojis.map(({ emoji }) => emoji)];
+  expect(real.filter((emoji) => !kept(emoji))).toEqual([]);
+  expect(["已经同意转账", "👍同意", "12", "\u200d", "👍".repeat(30)].filter(kept)).toEqual([]);
+  expect(summariesOf(Array(1000).fill({ emoji: "👍" })).length).toBeLessThan(100);
 });

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from "react";
 import { number, record, records, text, texts } from "../../../shared/read.ts";
-import type { ReactionChip } from "../model/reactions.ts";
+import { isEmoji, type ReactionChip } from "../model/reactions.ts";
 import { equal } from "../model/same.ts";
 import { ofGateway } from "./gateway.ts";
 import { kept } from "./kept.ts";
@@ -38,15 +38,20 @@ const isPerson = ({ id }: { id: string }): boolean => !isBot(id);
 
 export const reactionKey = (chat: string, line: string): string => `${chat}|${line}`;
 
+/** More than that would bury the line. */
+const mostOnLine = 50;
+
 /** A list of summaries from outside. */
 export const summariesOf = (value: unknown): ReactionSummary[] =>
-  records(value).flatMap((raw) => {
-    const emoji = text(raw.emoji);
-    const identities = records(raw.identities).flatMap(({ id, label }) =>
-      typeof id === "string" ? { id, ...(typeof label === "string" && { label }) } : [],
-    );
-    return emoji ? { emoji, count: number(raw.count) ?? identities.length, identities } : [];
-  });
+  records(value)
+    .flatMap((raw) => {
+      const emoji = text(raw.emoji);
+      const identities = records(raw.identities).flatMap(({ id, label }) =>
+        typeof id === "string" ? { id, ...(typeof label === "string" && { label }) } : [],
+      );
+      return isEmoji(emoji) ? { emoji, count: number(raw.count) ?? identities.length, identities } : [];
+    })
+    .slice(0, mostOnLine);
 
 /** The list once the person's emoji is this one, or none. */
 export function withMine(summaries: readonly ReactionSummary[], emoji?: string): ReactionSummary[] {
