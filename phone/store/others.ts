@@ -1,6 +1,6 @@
 import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { marksIn, seenFrom } from "../../src/renderer/app/chats/shared-marks.ts";
-import { isRoom, parseRoomKey } from "../../src/renderer/app/model/rooms.ts";
+import { isRoom, parseRoomKey, roomId } from "../../src/renderer/app/model/rooms.ts";
 import { idOf, keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
@@ -108,16 +108,21 @@ export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
       if (event === "agent.identity.changed") relist();
       if (event === "session.reaction") core.hearReactions(payload);
       if (event !== "sessions.changed") return;
-      const { sessionKey, agentId, reason, phase } = record(payload);
+      const { sessionKey, agentId, reason, phase, hasActiveRun } = record(payload);
       const named = string(sessionKey);
       const bot = string(agentId) || idOf(named) || "";
       const own = named === keyOf(bot);
+      const seat = parseRoomKey(named);
+      const room = seat && roomId(seat.gid);
       const listed = snapshot().bots.some(({ id }) => id === bot);
       const made = changes.has(reason);
       if (reason === "delete" && own) core.tellDeleted(bot);
-      if (!listed || (made && (own || parseRoomKey(named)))) relist();
-      else if (own && !isBusy(core, bot) && (phase === "message" || reason === "reset" || reason === "new"))
-        void core.load(bot);
+      // Other rooms are read once somebody has answered there.
+      const chat = own ? bot : room === snapshot().selection ? room : undefined;
+      const emptied = reason === "reset" || reason === "new";
+      const news = phase === "message" || hasActiveRun === true || emptied;
+      if (!listed || (made && (own || seat))) relist();
+      else if (chat && news && !isBusy(core, chat)) void core.load(chat);
     },
   };
 }

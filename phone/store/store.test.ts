@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { type BotLine, speakerOf } from "../../src/renderer/app/model/lines.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { mineOf, reactionKey } from "../../src/renderer/app/surroundings/reactions.ts";
@@ -384,6 +385,27 @@ test("a room hears members whom somebody else asks after a failure", async () =>
   expect(texts(phone.store, room).at(-1)).toContain("在吗");
   expect(phone.store.busy(room)).toBe(false);
 });
+
+test.each(["digest", room])(
+  "%s shows while it is open what another device asks there, before anybody answers, and is emptied with it",
+  async (chat) => {
+    const { open, pass, world } = phones();
+    const { store } = await open();
+    await pass(3000);
+    store.select(chat);
+    await pass(3000);
+    const { handle } = store;
+    store.handle = (event, payload) => void (event === "sessions.changed" && handle(event, payload));
+    const keys = store.room(chat)?.members.map((member) => `agent:${member}:group-gweekly`) ?? [keyOf(chat)];
+    await world.request("chat.send", { sessionKey: keys[0], message: "在吗", idempotencyKey: "k" });
+    await pass(100);
+    expect(texts(store, chat)).toContain("在吗");
+    await pass(30_000);
+    for (const key of keys) await world.request("sessions.reset", { key });
+    await pass(1000);
+    expect(texts(store, chat)).toEqual([]);
+  },
+);
 
 test("what the person does on their Mac shows on the phone within seconds", async () => {
   const { open, pass, world } = phones();
