@@ -77,7 +77,8 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   await press(watch, "只填入");
   expect(await field.inputValue()).toBe("half a wordni");
   await compose("ni", "你");
-  await expect.poll(() => field.inputValue()).toBe("");
+  // What could not be filled in stands there still, and the screen says why.
+  await expect.poll(async () => (await field.inputValue()) && watch.innerText()).toBe("");
   // The mail field, in the middle of a picture of 1280 by 800.
   const { x, y, width, height } = await restingPlace(picture);
   const scale = Math.min(width / 1280, height / 800);
