@@ -74,6 +74,7 @@ test("a person takes over a Bot's browser, signs in, and the Bot learns the step
   expect(await field.inputValue()).toBe("half a word");
   const compose = await inputMethod(page);
   await compose("ni");
+  await page.waitForTimeout(500); // just after a link no press counts
   await press(watch, "只填入");
   expect(await field.inputValue()).toBe("half a wordni");
   await compose("ni", "你");
