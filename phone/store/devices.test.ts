@@ -96,6 +96,14 @@ describe.each<[Device, Device]>([
     }
   });
 
+  test("the primary Bot stays unpinned though the other pins its first one at the same moment", async () => {
+    const { devices, one, other, pass } = await open(kinds);
+    one.store.togglePin("gallery");
+    other.store.togglePin("main");
+    await pass(60_000);
+    for (const { store } of devices) expect(store.pinned()).toEqual(["gallery"]);
+  });
+
   test("two drafts stay in sight, whenever they were begun", async () => {
     for (let before = 0; before < 5000; before += 700)
       for (const apart of [0, 100, 1000, 3000]) {

@@ -117,7 +117,10 @@ export function createLayout(page: Page, { quiet = false, adds = false, groupNam
     const { rev } = answer;
     const there = shared(rev === 0 ? {} : answer.layout);
     const known = readJson(storage, commonKey);
-    const before = equal(there, offered) ? there : known ? shared(layoutOf(known)) : begun(rev);
+    // The primary Bot is pinned until somebody says otherwise.
+    const usual = there.pins && { pins: pinsOf({ ...snapshot(), prefs: {} }) };
+    const common = known ? { ...usual, ...shared(layoutOf(known)) } : begun(rev);
+    const before = equal(there, offered) ? there : common;
     const here = shared(known ? prefs() : named(prefs(), there));
     const next = before ? shared(joined(before, here, there)) : there;
     if (!equal(next, shared(prefs()))) adopt(next);
