@@ -156,7 +156,7 @@ test("the link that launched the application is not followed again by a page tha
     Object.assign(globalThis, { Capacitor: { getPlatform: () => "ios", Plugins: { App } } });
   });
   await page.reload();
-  await page.getByRole("dialog", { name: "设置" }).waitFor();
+  await page.getByRole("dialog", { name: "新建 Bot" }).waitFor();
   await page.reload();
   await inList(/小满/).tap();
   await page.getByRole("log").waitFor();
@@ -193,6 +193,18 @@ test("a notice leads from the list to its chat", async () => {
   await field.waitFor({ state: "hidden" });
   await page.evaluate("notice.onclick()");
   await field.waitFor();
+});
+
+test("a screen whose code does not come says so, and opens at the next try", async () => {
+  await joined();
+  await inList(/小满/).waitFor();
+  await page.route(/js$/, (route) => route.abort());
+  await page.getByRole("button", { name: "新建 Bot" }).tap();
+  const again = page.getByRole("button", { name: "再试一次" });
+  await again.waitFor();
+  await page.unroute(/js$/);
+  await again.tap();
+  await page.getByRole("dialog", { name: "创建新 Bot" }).waitFor();
 });
 
 test("two quick taps turn one page of the guide", async () => {

@@ -11,7 +11,6 @@ import { useStore } from "../../store/store.ts";
 import { usePainted } from "../app/after-paint.ts";
 import type { OnPanel } from "../app/panel.ts";
 import { railWidth } from "../app/viewport.ts";
-import { DeleteEntry } from "../kit/entry.tsx";
 import { NarrowFoot, NarrowTop, WideFoot, WideTop } from "./Bars.tsx";
 import { DraggingOf, useDragging } from "./drag.ts";
 import { type EntryProps, Row, Tile } from "./Entry.tsx";
@@ -21,6 +20,7 @@ import styles from "./Sidebar.module.css";
 
 /** Most lists have chats, and need no other word on a connection that is soon there. */
 const Banner = opened(async () => (await import("../chat/Banner.tsx")).Banner);
+const DeleteEntry = opened(async () => (await import("../kit/entry.tsx")).DeleteEntry);
 
 interface SidebarProps {
   onPanel: OnPanel;

@@ -6,9 +6,9 @@ import { type Code, useCode } from "./code.ts";
 import { Empty } from "./Empty.tsx";
 import { Meanwhile } from "./Meanwhile.tsx";
 import { soon } from "./needed.tsx";
+import type { OpeningProps } from "./Opening.tsx";
 import { usePage } from "./page.ts";
 import { whenWritten } from "./pauses.ts";
-import { Sheet, SheetFrame } from "./Sheet.tsx";
 import { Walker } from "./Walker.tsx";
 
 /** Where a screen stands: over the window, or beside what opened it. */
@@ -102,7 +102,23 @@ const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Sta
       {children}
     </aside>
   ) : (
-    <Sheet label="正在打开" onClose={onClose}>
-      <SheetFrame width={420}>{children}</SheetFrame>
-    </Sheet>
+    <Over onClose={onClose}>{children}</Over>
   );
+
+const opening: Code<OpeningProps> = { load: async () => (await import("./Opening.tsx")).Opening };
+soon(opening);
+
+/** Where not even the sheet has come, the words stand by themselves. */
+function Over(props: OpeningProps) {
+  const { View, failed } = useCode(opening);
+  if (View) return <View {...props} />;
+  const alone = {
+    position: "fixed",
+    inset: 0,
+    zIndex: "var(--z-sheet)",
+    background: "var(--raised)",
+  } as const;
+  return (
+    failed && <aside style={{ ...alone, display: "grid", placeItems: "center" }}>{props.children}</aside>
+  );
+}

@@ -1,9 +1,9 @@
 import { useStore } from "../../app/store/store.ts";
-import { RemoveEntry } from "../entry/RemoveEntry.tsx";
 import { PopMenu } from "../kit/Menu.tsx";
 import { opened } from "../kit/opened.tsx";
 import type { Begun } from "./acts.ts";
 
+const RemoveEntry = opened(async () => (await import("../entry/RemoveEntry.tsx")).RemoveEntry);
 const ChoosePrimary = opened(async () => (await import("./ChoosePrimary.tsx")).ChoosePrimary);
 
 interface OverSidebarProps {

@@ -1,5 +1,4 @@
 import type { Bot } from "../../../app/model/bots.ts";
-import { RemoveEntry } from "../../entry/RemoveEntry.tsx";
 import { needed } from "../../kit/needed.tsx";
 import { opened } from "../../kit/opened.tsx";
 import { WordsOf } from "../../kit/words.ts";
@@ -11,6 +10,7 @@ const Menus = needed<MenusProps>(async () => (await import("./Menus.tsx")).Menus
 const DayJump = opened(async () => (await import("./DayJump.tsx")).DayJump);
 const Versions = opened(async () => (await import("./Versions.tsx")).Versions);
 const Rename = opened(async () => (await import("./Rename.tsx")).Rename);
+const RemoveEntry = opened(async () => (await import("../../entry/RemoveEntry.tsx")).RemoveEntry);
 const ShareTemplate = opened(async () => (await import("./ShareTemplate.tsx")).ShareTemplate);
 const StartAfresh = opened(async () => (await import("./StartAfresh.tsx")).StartAfresh);
 const Meetings = opened(async () => (await import("../../meetings/MeetingsSheet.tsx")).MeetingsSheet);
