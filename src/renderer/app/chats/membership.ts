@@ -159,14 +159,11 @@ export function createMembership(store: Surroundings): Seating {
 
     setRoomMembers: (id, wanted) =>
       inTurn(async () => {
-        const now = () => store.room(id)?.members ?? [];
-        const next = () => (typeof wanted === "function" ? wanted(now()) : wanted);
-        // Whoever notes what is wanted does so before the wait.
-        if (store.snapshot().link.phase !== "ready") next();
         await linkBack(store);
         const room = store.room(id);
-        const members = next();
-        if (!room || members.length === 0) return;
+        if (!room) return;
+        const members = typeof wanted === "function" ? wanted(room.members) : wanted;
+        if (members.length === 0) return;
         if (members.length < fewest && members.length < room.members.length)
           throw new Error(`群里至少要有 ${fewest} 个 Bot`);
         await reseat(

@@ -8,19 +8,24 @@ import { type GoOn, undertake } from "./undertakings.ts";
 // A room stands in the session of each member. Where only some of these were changed, it would be now this, now that.
 
 /** Makes and changes rooms so that the next window knows what is left to do. */
-export const lasting = (store: Core, rooms: Membership): Membership => ({
+export const lasting = (store: Core & Rooms, rooms: Membership): Membership => ({
   createRoom(name, members, gid = newGid(store.clock.now(), store.random)) {
     return undertake(store, "room", { name, members, gid }, () => rooms.createRoom(name, members, gid));
   },
   renameRoom: (id, name) => undertake(store, "seats", { id, name }, () => rooms.renameRoom(id, name)),
-  setRoomMembers: (id, wanted) =>
-    undertake(store, "seats", { id }, (note) =>
+  setRoomMembers(id, wanted) {
+    const change = (before: readonly string[]) => ({
+      before,
+      members: typeof wanted === "function" ? wanted(before) : wanted,
+    });
+    return undertake(store, "seats", { id, ...change(store.room(id)?.members ?? []) }, (note) =>
       rooms.setRoomMembers(id, (now) => {
-        const members = typeof wanted === "function" ? wanted(now) : wanted;
-        note({ before: now, members });
-        return members;
+        const next = change(now);
+        note(next);
+        return next.members;
       }),
-    ),
+    );
+  },
   removeRoom: (id) => undertake(store, "no room", { id }, () => rooms.removeRoom(id)),
 });
 
