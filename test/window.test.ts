@@ -198,6 +198,45 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
   await until(async () => expect(await apps.evaluate((one) => one === document.activeElement)).toBe(true));
 });
 
+test("while a question comes, Escape is for it and no key presses what stands behind it", async () => {
+  const page = await joined().page();
+  const ask = async () => {
+    await entry(page, "小满").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "删除" }).click();
+  };
+  await entry(page, "小满").waitFor();
+  let bring = () => {};
+  const wanted = new Promise<void>((done) => {
+    bring = done;
+  });
+  await page.route(/RemoveEntry/, async (route) => {
+    await wanted;
+    await route.continue();
+  });
+  const coming = page.getByRole("textbox", { name: "正在打开" });
+  await ask();
+  await page.keyboard.press("Escape");
+  await coming.waitFor({ state: "detached" });
+
+  await ask();
+  await coming.waitFor();
+  const met = page.evaluate(async () => {
+    const all = new Set<string | null>();
+    for (let at = document.activeElement; at?.textContent !== "取消"; at = document.activeElement) {
+      all.add(at?.ariaLabel ?? null);
+      // A timer would wait for the next frame.
+      await new Promise((done) => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = done;
+        port2.postMessage("");
+      });
+    }
+    return [...all];
+  });
+  bring();
+  expect(await met).not.toContain("小满");
+});
+
 test("a word that an input method writes as a screen comes stands whole in its field", async () => {
   const page = await joined().page();
   await entry(page, "小满").waitFor();

@@ -3,7 +3,7 @@ import { type ReactNode, useRef } from "react";
 import { oneLine } from "../../../shared/visible.ts";
 import { Button } from "./Button.tsx";
 import styles from "./Confirm.module.css";
-import { keepFocus, useFocusBack, useLayer, useWayBack } from "./layers.ts";
+import { focusAtOnce, keepFocus, useFocusBack, useLayer, useWayBack } from "./layers.ts";
 import { leaving } from "./leave.ts";
 
 interface ConfirmProps {
@@ -37,6 +37,7 @@ export function Confirm(props: ConfirmProps) {
   const takes = useLayer("question");
   useWayBack(() => onCancel?.());
   useFocusBack();
+  const dialog = useRef<HTMLDivElement>(null);
   const cancel = useRef<HTMLButtonElement>(null);
   const confirm = useRef<HTMLButtonElement>(null);
   const dismiss = (wanted: boolean, details: AlertDialog.Root.ChangeEventDetails) => {
@@ -51,8 +52,9 @@ export function Confirm(props: ConfirmProps) {
         <AlertDialog.Viewport className={styles.place} ref={fade} onMouseDown={keepFocus}>
           <AlertDialog.Popup
             className={styles.dialog}
+            ref={dialog}
             aria-modal
-            initialFocus={danger || unasked || busy || !action ? cancel : confirm}
+            initialFocus={focusAtOnce(dialog, danger || unasked || busy || !action ? cancel : confirm)}
             finalFocus={false}
             aria-label={title === undefined ? action : undefined}
           >

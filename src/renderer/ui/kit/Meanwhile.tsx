@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef, useState } from "react";
+import { composing } from "./keyboard.ts";
 import { useFocusBack } from "./layers.ts";
 import { take } from "./writing.ts";
 
@@ -11,14 +12,19 @@ function writeOn(field: HTMLInputElement | HTMLTextAreaElement, words: string): 
   field.dispatchEvent(new Event("input", { bubbles: true }));
 }
 
-/** Takes what is typed while a screen is still coming, for the field in which that begins. */
-export function Meanwhile() {
-  // Nobody types before they see a field to tap.
-  const [touch] = useState(() => matchMedia("(pointer: coarse)").matches);
-  return touch ? null : <Taking />;
+interface MeanwhileProps {
+  /** Escape is for what is coming. */
+  onClose?(): void;
 }
 
-function Taking() {
+/** Takes what is typed while a screen is still coming, for the field in which that begins. */
+export function Meanwhile(props: MeanwhileProps) {
+  // Nobody types before they see a field to tap.
+  const [touch] = useState(() => matchMedia("(pointer: coarse)").matches);
+  return touch ? null : <Taking {...props} />;
+}
+
+function Taking({ onClose }: MeanwhileProps) {
   const field = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     const taking = field.current;
@@ -37,6 +43,11 @@ function Taking() {
     <input
       ref={field}
       aria-label="正在打开"
+      onKeyDown={(event) => {
+        if (event.key !== "Escape" || composing(event)) return;
+        event.stopPropagation();
+        onClose?.();
+      }}
       style={{ position: "fixed", top: 0, left: 0, opacity: 0, pointerEvents: "none" }}
     />
   );

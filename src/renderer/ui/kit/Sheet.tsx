@@ -13,7 +13,7 @@ import { Named, useNamed } from "./acting.ts";
 import { Button, IconButton, type IconButtonProps } from "./Button.tsx";
 import { Confirm } from "./Confirm.tsx";
 import { classes } from "./classes.ts";
-import { homeOf, keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
+import { focusAtOnce, homeOf, keepFocus, useClosed, useFocusBack, useGuard, useLayer } from "./layers.ts";
 import { leaving } from "./leave.ts";
 import styles from "./Sheet.module.css";
 import { Losing } from "./words.ts";
@@ -89,7 +89,7 @@ export function Sheet({ onClose, onEscape, label, asks, children }: SheetProps) 
             className={styles.holder}
             ref={hold}
             aria-modal
-            initialFocus={holder}
+            initialFocus={focusAtOnce(holder)}
             finalFocus={false}
             aria-label={label}
           >

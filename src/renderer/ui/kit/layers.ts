@@ -1,5 +1,6 @@
 import {
   type MouseEvent,
+  type RefObject,
   useCallback,
   useEffect,
   useLayoutEffect,
@@ -170,6 +171,17 @@ export function useFocusBack(): void {
     };
   }, [origin]);
 }
+
+/**
+ * The `initialFocus` of a dialog, whose parts can't have the focus before the next frame: until then it has it itself, so
+ * that no key presses what stands behind it.
+ */
+export const focusAtOnce =
+  (dialog: RefObject<HTMLElement | null>, first: RefObject<HTMLElement | null> = dialog) =>
+  (): HTMLElement | null => {
+    if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus({ preventScroll: true });
+    return first.current;
+  };
 
 /** For the ground around a dialog: a press there leaves the focus inside. */
 export const keepFocus = (event: MouseEvent) => {

@@ -83,7 +83,7 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
       </Around>
     );
   if (failed) return excuse(again);
-  const meanwhile = stand === "over" && <Meanwhile />;
+  const meanwhile = stand === "over" && <Meanwhile onClose={onClose} />;
   return slow ? (
     <Around stand={stand} onClose={onClose}>
       {meanwhile}

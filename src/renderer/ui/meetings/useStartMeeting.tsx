@@ -31,7 +31,7 @@ export function useStartMeeting(
 
   const dialog = asking && (
     <MeetingConsent
-      onCancel={() => setAsking(false)}
+      onClose={() => setAsking(false)}
       onConfirm={() => {
         storage.setItem(consentKey, "1");
         setAsking(false);
