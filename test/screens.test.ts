@@ -412,6 +412,57 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await page.getByText("输入地址或连接码").waitFor();
 });
 
+test("no press lets in a stranger, or agrees to a skill, that has just come before another", async () => {
+  const bindings = [{ agentId: "main", match: { channel: "slack", accountId: "zhixia" } }];
+  const config = { channels: { slack: { accounts: { zhixia: {} } } }, bindings };
+  const wait = (...names: string[]) => {
+    gateway.switches.calm();
+    const drafts = names.map((id, at) => ({ id, skillName: id, createdAtMs: -at }));
+    const requests = names.map((id) => ({
+      id,
+      channel: "slack",
+      accountId: "zhixia",
+      senderId: id,
+    }));
+    for (const [at, answer] of Object.entries({
+      "config.get": { config },
+      "channels.pairing.list": { requests },
+      "skills.workshop.list": { drafts },
+    }))
+      gateway.switches.trouble({ at, answer });
+    for (const at of ["channels.pairing.approve", "skills.workshop.applyDraft"])
+      gateway.switches.trouble({ at, refuse: "答应了" });
+  };
+  await page.getByRole("heading", { name: "知夏" }).getByRole("button").click();
+  for (const name of ["批准", "收下"]) {
+    wait("朋友");
+    gateway.switches.cut();
+    const yes = page.getByRole("button", { name, exact: true });
+    await expect.poll(() => yes.count()).toBe(1);
+    const pressed = page.evaluate(
+      (name) =>
+        new Promise<void>((done) => {
+          new MutationObserver((_, watch) => {
+            const all = [...document.querySelectorAll("button")].filter((one) => one.textContent === name);
+            if (all.length < 2) return;
+            watch.disconnect();
+            all[0]!.click();
+            done();
+          }).observe(document.body, { childList: true, subtree: true });
+        }),
+      name,
+    );
+    wait("生人", "朋友");
+    gateway.switches.cut();
+    await pressed;
+    await expect.poll(() => yes.first().isEnabled()).toBe(true);
+    const agreed = page.getByText("答应了");
+    expect(await agreed.count()).toBe(0);
+    await yes.first().click();
+    await agreed.waitFor();
+  }
+});
+
 test("no screen breaks over a gateway and a cloud service that answer nonsense", async () => {
   const odd = ["constructor", "__proto__", "..", "", "a\u202e\nb", 7, null, {}].map((word) => ({
     ...Object.fromEntries(

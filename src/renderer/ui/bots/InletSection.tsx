@@ -11,6 +11,7 @@ import {
 } from "../../app/inlets.ts";
 import { useOps } from "../../app/store/store.ts";
 import { staleText, useRemote } from "../../app/surroundings/remote.ts";
+import { useRowSettled } from "../cards/settled.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -63,8 +64,8 @@ export function InletSection({ bot }: { bot: InletBot }) {
           onLeave={() => setLeaving(kind)}
         />
       ))}
-      {data?.requests.map((request) => (
-        <RequestRow key={request.id} request={request} onDecided={reload} />
+      {data?.requests.map((request, place) => (
+        <RequestRow key={request.id} request={request} place={place} onDecided={reload} />
       ))}
       {leaving && (
         <Confirm
@@ -99,13 +100,16 @@ export function InletSection({ bot }: { bot: InletBot }) {
 
 interface RequestRowProps {
   request: InletRequest;
+  /** Among all that wait. */
+  place: number;
   onDecided(): Promise<unknown>;
 }
 
 /** Somebody wants to write to the Bot. */
-function RequestRow({ request, onDecided }: RequestRowProps) {
+function RequestRow({ request, place, onDecided }: RequestRowProps) {
   const { host } = useOps();
   const member = useMember();
+  const settled = useRowSettled(place);
   const { busy, problem, act } = useActing();
   const { name, sender, channel } = request;
   const decide = (approved: boolean) =>
@@ -121,10 +125,16 @@ function RequestRow({ request, onDecided }: RequestRowProps) {
         </span>
         {!member && (
           <>
-            <Button size={28} tone="main" disabled={busy !== ""} onClick={() => void decide(true)}>
+            <Button
+              size={28}
+              tone="main"
+              disabled={busy !== ""}
+              early={!settled}
+              onClick={() => void decide(true)}
+            >
               批准
             </Button>
-            <Button size={28} disabled={busy !== ""} onClick={() => void decide(false)}>
+            <Button size={28} disabled={busy !== ""} early={!settled} onClick={() => void decide(false)}>
               忽略
             </Button>
           </>

@@ -2,6 +2,7 @@ import { oneLine } from "../../../shared/visible.ts";
 import { blocker, type PendingChange, readPending, undoesChanges } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { useRowSettled, useSettled } from "../cards/settled.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { useMember } from "../kit/page.ts";
@@ -35,6 +36,10 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
   const { host } = useOps();
   const { data, reload } = useRemote(`pending:${bot}`, () => readPending(host, bot), { anew });
   const { busy, problem, showing, show, settle, merge, close } = useDeciding(bot, reload);
+  // The newest stands first, and pushes the others down.
+  const still = useRowSettled(data?.map((item) => [item.id, titleOf(item), noteOf(item)].join()).join("\n"));
+  const seen = useSettled(showing);
+  const early = !still || !seen;
   if (!data || data.length === 0) return null;
 
   const accept = (item: PendingChange) =>
@@ -44,6 +49,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
         tone="main"
         aria-description={titleOf(item)}
         disabled={busy || blocked(item) !== undefined}
+        early={early}
         onClick={() => void settle(item, true)}
       >
         {item.kind === "skill" ? "收下" : "同意"}
@@ -55,6 +61,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
         size={28}
         aria-description={titleOf(item)}
         disabled={busy}
+        early={early}
         onClick={() => void settle(item, false)}
       >
         不要
