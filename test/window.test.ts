@@ -298,6 +298,21 @@ test("what is typed stays together as the window becomes narrow, and goes on in 
   await entry(page, "夏夏").waitFor();
 });
 
+test("a name that is given while the one before is on its way counts, too", async () => {
+  const page = await joined().page();
+  gateway.switches.trouble({ at: "agents.update", delay: 600_000, times: 1 });
+  for (const [name, next] of [
+    ["小满", "早报"],
+    ["阿衡", "数据"],
+  ] as const) {
+    await entry(page, name).click({ button: "right" });
+    await page.getByRole("menuitem", { name: "重命名 Bot" }).click();
+    await page.getByRole("textbox", { name: "新名字" }).fill(next);
+    await page.keyboard.press("Enter");
+    await entry(page, next).waitFor();
+  }
+});
+
 test("the list of a narrow window tells that the link is away, and takes letters for nothing", async () => {
   const page = await joined().page();
   const errors: Error[] = [];

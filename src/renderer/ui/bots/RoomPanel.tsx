@@ -24,9 +24,9 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const name = useChosen(`name ${id}`, room?.name ?? "", (next) => store.renameRoom(id, next));
   if (!room) return null;
 
-  const change = (bot: string, next: (members: readonly string[]) => string[]) =>
-    void act(bot, () => store.setRoomMembers(id, next));
   const ids = room.members ?? [];
+  const change = (next: (members: readonly string[]) => string[]) =>
+    void act(`members ${next(ids)}`, () => store.setRoomMembers(id, next));
   const shown = ids.flatMap((one) => bots.find((bot) => bot.id === one) ?? []);
   const candidates = bots.filter((bot) => !bot.room && !ids.includes(bot.id));
 
@@ -78,7 +78,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                     className={styles.shy}
                     aria-description={bot.name}
                     disabled={busy !== ""}
-                    onClick={() => change(bot.id, (now) => now.filter((one) => one !== bot.id))}
+                    onClick={() => change((now) => now.filter((one) => one !== bot.id))}
                   >
                     移出
                   </Button>
@@ -97,9 +97,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                   type="button"
                   className={styles.row}
                   disabled={busy !== ""}
-                  onClick={() =>
-                    change(bot.id, (now) => (now.includes(bot.id) ? [...now] : [...now, bot.id]))
-                  }
+                  onClick={() => change((now) => (now.includes(bot.id) ? [...now] : [...now, bot.id]))}
                 >
                   <Avatar look={bot.look} size={26} />
                   <span className={styles.words}>{bot.name}</span>

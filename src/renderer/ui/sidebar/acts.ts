@@ -66,7 +66,7 @@ export function useActs(
 
   const acts = useMemo((): SectionActs => {
     const attempt = (phrase: string, work: () => Promise<unknown>) =>
-      void doing.current.act(phrase, work, undefined, phrase);
+      void doing.current.beside(work, undefined, phrase);
     const nameGroup = (naming: string) => begin({ naming });
     const choices = {
       attempt,
