@@ -156,7 +156,7 @@ test("the link that launched the application is not followed again by a page tha
     Object.assign(globalThis, { Capacitor: { getPlatform: () => "ios", Plugins: { App } } });
   });
   await page.reload();
-  await page.getByRole("dialog", { name: "新建 Bot" }).waitFor();
+  await page.getByRole("dialog", { name: "设置" }).waitFor();
   await page.reload();
   await inList(/小满/).tap();
   await page.getByRole("log").waitFor();
@@ -195,16 +195,31 @@ test("a notice leads from the list to its chat", async () => {
   await field.waitFor();
 });
 
-test("a screen whose code does not come says so, and opens at the next try", async () => {
+test.each([
+  ["新建 Bot", () => page.getByRole("dialog", { name: "创建新 Bot" })],
+  ["账户", () => page.getByRole("menuitem", { name: "设置" })],
+])("when the code behind %s does not come it says so, and opens at the next try", async (name, opened) => {
   await joined();
   await inList(/小满/).waitFor();
   await page.route(/js$/, (route) => route.abort());
-  await page.getByRole("button", { name: "新建 Bot" }).tap();
+  await page.getByRole("button", { name }).tap();
   const again = page.getByRole("button", { name: "再试一次" });
   await again.waitFor();
   await page.unroute(/js$/);
   await again.tap();
-  await page.getByRole("dialog", { name: "创建新 Bot" }).waitFor();
+  await opened().waitFor();
+});
+
+test("a chat opens though its code did not come when the page began", async () => {
+  const code = /\/Chat-[^/]*js$/;
+  await page.route(code, (route) => route.abort());
+  const failed = page.waitForEvent("requestfailed");
+  await joined();
+  await failed;
+  await page.waitForTimeout(300);
+  await page.unroute(code);
+  await inList(/知夏/).tap();
+  await page.getByRole("textbox", { name: /知夏/ }).waitFor();
 });
 
 test("two quick taps turn one page of the guide", async () => {

@@ -118,7 +118,8 @@ export function App() {
           <Sidebar onPanel={setPanel} onOpen={showChat} />
         </div>
         <div className={styles.chat}>
-          <Guard title="这个对话没能显示出来" of={open?.id} onAgain={() => setInList(true)}>
+          {/* Whoever comes back to a chat finds it tried anew: its code may not have come in a tunnel. */}
+          <Guard title="这个对话没能显示出来" of={`${open?.id} ${covered}`} onAgain={() => setInList(true)}>
             {(drawn || !covered) && (
               <Chat
                 sought={nav.sought?.chat === open?.id ? nav.sought : undefined}

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import type { Side } from "./Hint.tsx";
 import type { IconName } from "./Icon.tsx";
-import { needed } from "./needed.tsx";
+import { opened } from "./opened.tsx";
 
 export interface MenuRow {
   icon?: IconName;
@@ -40,4 +40,8 @@ export interface PopMenuProps {
 }
 
 /** A menu at a point, open as long as it is drawn. */
-export const PopMenu = needed<PopMenuProps>(async () => (await import("./MenuLayer.tsx")).MenuLayer);
+export const PopMenu = opened<PopMenuProps>(
+  async () => (await import("./MenuLayer.tsx")).MenuLayer,
+  "menu",
+  true,
+);

@@ -3,11 +3,11 @@ import { type Code, useCode } from "./code.ts";
 
 const coming: (() => void)[] = [];
 
-/** The first movement on the page brings what the next one may need. */
+/** The first movement on the page brings what the next one may need; a finger that rests does not move. */
 const bring = () => {
   for (const load of coming.splice(0)) load();
 };
-for (const movement of ["pointermove", "keydown"]) {
+for (const movement of ["pointermove", "pointerdown", "keydown"]) {
   globalThis.addEventListener?.(movement, bring, { once: true, capture: true, passive: true });
 }
 
@@ -19,7 +19,7 @@ export function soon<P>(code: Code<P>): void {
 }
 
 /**
- * A small part that a page can begin without, such as a menu. Its code comes before it is first drawn, or then; where
+ * A small part that a page can begin without, such as a hint. Its code comes before it is first drawn, or then; where
  * it does not, nothing shows, and the next drawing tries again.
  */
 export function needed<P extends object>(load: Code<P>["load"]): ComponentType<P> {

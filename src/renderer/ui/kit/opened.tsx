@@ -11,8 +11,8 @@ import { usePage } from "./page.ts";
 import { whenWritten } from "./pauses.ts";
 import { Walker } from "./Walker.tsx";
 
-/** Where a screen stands: over the window, or beside what opened it. */
-type Stand = "over" | "beside";
+/** Where a screen stands: over the window, or beside what opened it. A menu has no field for what is typed meanwhile. */
+type Stand = "over" | "beside" | "menu";
 
 interface Closable {
   onClose?(): void;
@@ -42,7 +42,6 @@ export function opened<P extends object>(
 
 function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props: P }) {
   const { stand } = screen;
-  const { host } = usePage();
   const { View, failed, again } = useCode(screen);
   const [slow, setSlow] = useState(false);
   const waits = !View && !failed;
@@ -53,39 +52,18 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
   }, [waits]);
 
   const { onClose } = props as Closable;
-  const excuse = (again: () => void) => (
-    <Around stand={stand} onClose={onClose}>
-      <Empty title="这里没能打开">
-        <Button tone="main" onClick={again}>
-          再试一次
-        </Button>
-        {onClose && <Button onClick={onClose}>关闭</Button>}
-      </Empty>
-    </Around>
-  );
+  const around = { stand, onClose };
   if (View) {
     return (
-      <Caught shown={excuse}>
+      <Caught shown={(again) => <Excuse {...around} onAgain={again} />}>
         <View {...props} />
       </Caught>
     );
   }
-  // An installed application has its code beside it: what isn't there belongs to a version that has gone since.
-  if (failed && host.kind === "desktop")
-    return (
-      <Around stand={stand} onClose={onClose}>
-        <Empty title="Halvex Bot 更新过了，重新打开才能接着用">
-          <Button tone="main" onClick={() => void host.relaunch()}>
-            重新打开
-          </Button>
-          {onClose && <Button onClick={onClose}>关闭</Button>}
-        </Empty>
-      </Around>
-    );
-  if (failed) return excuse(again);
+  if (failed) return <Missing {...around} onAgain={again} />;
   const meanwhile = stand === "over" && <Meanwhile onClose={onClose} />;
   return slow ? (
-    <Around stand={stand} onClose={onClose}>
+    <Around {...around}>
       {meanwhile}
       <div style={{ display: "grid", placeItems: "center", minHeight: 160 }}>
         <Walker label="正在打开" />
@@ -94,6 +72,32 @@ function Opened<P extends object>({ screen, props }: { screen: Screen<P>; props:
   ) : (
     meanwhile
   );
+}
+
+interface ExcuseProps extends Closable {
+  stand: Stand;
+  title?: string;
+  action?: string;
+  onAgain(): void;
+}
+
+const Excuse = ({ title = "这里没能打开", action = "再试一次", onAgain, ...around }: ExcuseProps) => (
+  <Around {...around}>
+    <Empty title={title}>
+      <Button tone="main" onClick={onAgain}>
+        {action}
+      </Button>
+      {around.onClose && <Button onClick={around.onClose}>关闭</Button>}
+    </Empty>
+  </Around>
+);
+
+/** An installed application has its code beside it: what isn't there belongs to a version that has gone since. */
+function Missing(excuse: ExcuseProps) {
+  const { host } = usePage();
+  if (host.kind !== "desktop") return <Excuse {...excuse} />;
+  const title = "Halvex Bot 更新过了，重新打开才能接着用";
+  return <Excuse {...excuse} title={title} action="重新打开" onAgain={() => void host.relaunch()} />;
 }
 
 const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Stand; children: ReactNode }) =>
