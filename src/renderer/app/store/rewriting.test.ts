@@ -194,11 +194,12 @@ test.each(["rewrite", "regenerate"] as const)(
 );
 
 test("a window that closes before the gateway has cut anything loses no word either", async () => {
-  const { store, storage, texts, say, answers, open, pass, close } = await begin();
+  const { store, state, storage, texts, say, answers, open, pass, close } = await begin();
   const entry = await say("那就周三");
   const before = texts();
   store.draft("main", "写了一半");
   await store.rewrite("main", entry);
+  const { length } = state().lines.main!;
   answers["sessions.rewind"] = () => new Promise(() => {});
   store.send("main", "那就周四");
   store.draft("main", "");
@@ -207,6 +208,7 @@ test("a window that closes before the gateway has cut anything loses no word eit
   const next = await open({ storage });
   await pass(2000);
   expect(next.store.snapshot().drafts.main).toBe("那就周四");
+  expect(next.store.snapshot().lines.main, "what is rewritten stays out of sight").toHaveLength(length);
   await next.store.cancelRewrite("main");
   expect(next.store.snapshot().drafts.main).toBe("写了一半");
   expect(next.store.snapshot().lines.main!.flatMap((line) => ("text" in line ? line.text : []))).toEqual(

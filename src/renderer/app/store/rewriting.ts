@@ -230,11 +230,10 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
           throw error;
         }
       };
-      const about = {
-        chat: bot,
-        ...(words ?? asked),
-        mark: { ...markAt(bot, entry), leaf: markOf(bot)?.leaf },
-      };
+      const now = markOf(bot);
+      // What is out of sight already can't be marked anew.
+      const mark = now?.id === entry ? now : { ...markAt(bot, entry), leaf: now?.leaf };
+      const about = { chat: bot, ...(words ?? asked), mark };
       // With a link the chat is held at once: no message may slip in before.
       if (store.snapshot().link.phase !== "ready") {
         await wakeLink(store);
