@@ -12,7 +12,7 @@ import {
 import { askReactions } from "../chats/reactions.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
-import type { ChatLine, RunFailure } from "../model/lines.ts";
+import { type ChatLine, isUnsent, type RunFailure } from "../model/lines.ts";
 import { isKickoff, ownId } from "../model/message-reading.ts";
 import { inSight, outOfSight } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -89,9 +89,22 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     );
   }
 
+  /** Without its transcript a chat has the lines that it last had, and behind them what waits for the link now. */
+  function showWaiting(id: string): void {
+    core.patch(({ lines }) => {
+      const before = lines[id] ?? [];
+      const arrived = before.filter((line) => !isUnsent(line));
+      const next = sameList(before, withOutbox(arrived, work.outbox.inSight(id)).lines);
+      return next === before ? {} : { lines: { ...lines, [id]: next } };
+    });
+  }
+
   function show(id: string): void {
     const rendered = render(id);
-    if (!rendered) return;
+    if (!rendered) {
+      showWaiting(id);
+      return;
+    }
     const { failure, arrived } = rendered;
     core.patch(({ lines, loaded, failures }) => {
       const before = lines[id] ?? [];

@@ -612,7 +612,10 @@ test("what a window leaves unsent another one shows, and sends when told to", as
   ]);
   expect(side.last(1)).toMatchObject([{ text: "旁边的", send: { state: "queued" } }]);
   // It stands here, too, though only its own window sends it.
-  expect(heir.note("旁边的")).toMatchObject({ state: "sending", offlineAt: expect.any(Number) });
+  const later = await enter({ link: { phase: "offline" }, quiet: true });
+  await pass(100);
+  for (const { note } of [heir, later])
+    expect(note("旁边的")).toMatchObject({ state: "sending", offlineAt: expect.any(Number) });
   expect(asked("chat.send")).toHaveLength(1);
 
   const [one, none, two] = heir.last(3);
