@@ -655,6 +655,17 @@ test("those who are named in a room answer one after the other, knowing what was
   expect(asked.slice(2)).toEqual([first, first, second, first, second, second, second]);
 });
 
+test("without a link a room's members stay, and none are changed later", async () => {
+  const { open, pass } = phones();
+  const { store, setLink, asked } = await open();
+  await pass(3000);
+  await setLink({ phase: "offline" });
+  await expect(store.setRoomMembers(room, ([...now]) => now.slice(1))).rejects.toThrow("没有改动");
+  await setLink({ phase: "ready" });
+  await pass(3000);
+  expect(asked("sessions.delete")).toEqual([]);
+});
+
 test("a room goes on without the member who was deleted on another device", async () => {
   const { open, pass, world } = phones();
   const { store, asked } = await open();

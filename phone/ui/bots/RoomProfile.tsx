@@ -1,6 +1,5 @@
 import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
-import { waitingForLink } from "../../../src/renderer/app/model/rooms.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
@@ -108,7 +107,9 @@ export function RoomProfile({ bot, onClose }: { bot: Bot; onClose(): void }) {
           </>
         )}
         {page === "members" && <RoomMembers room={bot} busy={busy !== ""} onChange={change} />}
-        <Problem text={problem || (page === "members" && busy && !ready ? waitingForLink : "")} />
+        <Problem
+          text={problem || (page === "members" && busy && !ready ? "连接断了，群里的成员还没改好。" : "")}
+        />
       </div>
       {removing && <DeleteEntry bot={bot} onClose={() => setRemoving(false)} />}
     </PhoneSheet>

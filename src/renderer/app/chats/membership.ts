@@ -9,6 +9,7 @@ import { allRoomSeats } from "./sessions.ts";
 const longestName = 40;
 const fewest = 2;
 const nameless = "群聊";
+export const notLinked = "还没连上，群里没有改动，连上以后再试";
 /** So often a device looks whether another one is changing the same room. */
 const mostRounds = 5;
 
@@ -63,11 +64,7 @@ export function createMembership(store: Surroundings): Seating {
   async function look(gid: string) {
     const all = await allRoomSeats(store);
     if (!all)
-      throw new Error(
-        store.snapshot().link.phase === "ready"
-          ? "没读到群里有谁，再试一次"
-          : "还没连上，群里没有改动，连上以后再试",
-      );
+      throw new Error(store.snapshot().link.phase === "ready" ? "没读到群里有谁，再试一次" : notLinked);
     const seats = all.filter(({ key }) => parseRoomKey(String(key))?.gid === gid);
     return {
       seats,
