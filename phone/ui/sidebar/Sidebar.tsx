@@ -43,7 +43,7 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
   const [menu, setMenu] = useState<{ at: Point; items: readonly MenuItem[]; above: boolean }>();
   const [renaming, rename] = useState<string>();
   const [removing, remove] = useState<Bot>();
-  const { problem, act } = useActing();
+  const { problem, act, tell } = useActing();
   const narrow = useNarrow();
   const native = (store.host as ChromeHost).chrome !== undefined;
   const dragging = useDragging();
@@ -134,9 +134,10 @@ export function Sidebar({ onPanel, onOpen }: SidebarProps) {
           ))}
           {!now.listed && now.ready && bots.length === 0 && <p className={styles.note}>正在读取…</p>}
           {problem && (
-            <p className={styles.problem} role="alert">
+            <div className={styles.problem} role="alert">
               {problem}
-            </p>
+              <WordButton onClick={() => tell()}>知道了</WordButton>
+            </div>
           )}
         </div>
       </DraggingOf>
