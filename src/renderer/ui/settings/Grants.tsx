@@ -38,7 +38,7 @@ export function Grants() {
   const read = async () => readGrants(await host.session("/session/vault/grants"));
   const { data: grants = [], reload } = useRemote("grants", read, { persist: false });
   const [taking, setTaking] = useState<Grant>();
-  const { problem, act } = useActing();
+  const { problem, beside } = useActing();
   if (grants.length === 0) return null;
   const take = async ({ id }: Grant) => {
     await unlessDone<unknown>(
@@ -75,7 +75,7 @@ export function Grants() {
           onCancel={() => setTaking(undefined)}
           onConfirm={() => {
             setTaking(undefined);
-            void act(taking.id, () => take(taking), undefined, "没收回");
+            void beside(() => take(taking), undefined, "没收回");
           }}
         >
           收回后例行到价时不会再自动下单，会先问你。

@@ -59,12 +59,11 @@ export function LiveGrants() {
     async () => ({ grants: await host.screenGrants(), now: Date.now() }),
     { persist: false, every: 15_000 },
   );
-  const { problem, act } = useActing();
+  const { problem, beside } = useActing();
   const live = seen?.grants.filter(({ until }) => until > seen.now) ?? [];
   if (!seen || live.length === 0) return null;
   const take = ({ agentId, app }: ScreenGrant) =>
-    act(
-      `${agentId} ${app}`,
+    beside(
       async () => {
         await host.screenRevoke(agentId, app);
         await reload();

@@ -29,7 +29,7 @@ export function Vault() {
   const [place, setPlace] = useState<VaultPlace>("cloud");
   const source = useMemo(() => sourceOf(place, host), [place, host]);
   const { data: entries, error, reload } = useRemote(`vault:${place}`, source.list, { persist: false });
-  const { problem: undone, act } = useActing();
+  const { problem: undone, beside } = useActing();
   const problem = undone || (error === notOffered ? "云端还不支持保险库，先在「电脑」页更新一次" : error);
   const [kind, setKind] = useState<VaultKind | "all">("all");
   const [words, setWords] = useState("");
@@ -119,8 +119,7 @@ export function Vault() {
           danger
           onConfirm={() => {
             setDeleting(undefined);
-            void act(
-              `delete ${deleting.id}`,
+            void beside(
               async () => {
                 await source.remove(deleting.id);
                 await reload();
