@@ -439,22 +439,18 @@ test("no press lets in a stranger, or agrees to a skill, that has just come befo
     gateway.switches.cut();
     const yes = page.getByRole("button", { name, exact: true });
     await expect.poll(() => yes.count()).toBe(1);
-    const pressed = page.evaluate(
-      (name) =>
-        new Promise<void>((done) => {
-          new MutationObserver((_, watch) => {
-            const all = [...document.querySelectorAll("button")].filter((one) => one.textContent === name);
-            if (all.length < 2) return;
-            watch.disconnect();
-            all[0]!.click();
-            done();
-          }).observe(document.body, { childList: true, subtree: true });
-        }),
-      name,
-    );
+    await page.evaluate((name) => {
+      new MutationObserver((_, watch) => {
+        const all = [...document.querySelectorAll("button")].filter((one) => one.textContent === name);
+        if (all.length < 2) return;
+        watch.disconnect();
+        all[0]!.click();
+        document.body.dataset.pressed = name;
+      }).observe(document.body, { childList: true, subtree: true });
+    }, name);
     wait("生人", "朋友");
     gateway.switches.cut();
-    await pressed;
+    await page.locator(`[data-pressed="${name}"]`).waitFor();
     await expect.poll(() => yes.first().isEnabled()).toBe(true);
     const agreed = page.getByText("答应了");
     expect(await agreed.count()).toBe(0);
