@@ -10,7 +10,7 @@ import {
   trimmed,
 } from "../chats/feed.ts";
 import { askReactions } from "../chats/reactions.ts";
-import { askHistory, isIdle } from "../chats/transcript-pages.ts";
+import { askHistory, type HistoryAnswer, isIdle } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
 import { type ChatLine, isUnsent, type RunFailure } from "../model/lines.ts";
 import { isKickoff, ownId } from "../model/message-reading.ts";
@@ -143,10 +143,18 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
 
   const reactionsOf = (sessionKey: string, agentId: string) => askReactions(core, sessionKey, agentId);
 
+  /** Whether an answer that is asked for now tells that nothing runs: what was reported meanwhile is newer. */
+  function restsBy(id: string): (answer: HistoryAnswer) => boolean {
+    const reported = () => work.activeRuns.get(keyOf(id));
+    const before = reported();
+    return (answer) => isIdle(answer) && reported() === before;
+  }
+
   /** Reads the chat's last page, and more where that says little. */
   async function readAnew(id: string): Promise<readonly unknown[] | undefined> {
     const current = transcriptOf(id);
     const began = clock.now();
+    const rests = restsBy(id);
     missed.delete(id);
     const [answer, reactions] = await Promise.all([
       page(id, { limit: pageSize }),
@@ -156,7 +164,7 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     if (!latest) missed.add(id);
     if (!latest || !current()) return undefined;
     if (reactions) putChat(id, reactions);
-    core.tell("read", { chat: id, idle: isIdle(answer), run });
+    core.tell("read", { chat: id, idle: rests(answer), run });
 
     const held = feeds.get(id);
     const feed =
@@ -185,6 +193,7 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     const cursor = feeds.get(id)?.cursor;
     if (!cursor) return readAnew(id);
     const began = clock.now();
+    const rests = restsBy(id);
     const behind = missed.delete(id);
     const reacted = behind && reactionsOf(keyOf(id), id);
     const answer = await page(id, { cursor });
@@ -196,7 +205,7 @@ export function createHistory(core: Core, { readRoom, pastOf }: Others): History
     if (!news || kind !== "delta" || (behind && !isIdle(answer))) return readAnew(id);
     if (reactions) putChat(id, reactions);
     feeds.set(id, continued(feed, answer, news));
-    core.tell("read", { chat: id, idle: isIdle(answer) });
+    core.tell("read", { chat: id, idle: rests(answer) });
     if (behind || news.length > 0) show(id);
     if (isIdle(answer)) core.tell("rested", { chat: id, asked: began });
     if (news.length > 0 && sinceSeam(feeds.get(id)!) > longestStretch) await readAnew(id);

@@ -164,6 +164,20 @@ test.each([
   expect([live(), store.snapshot().failures.main?.raw]).toEqual([undefined, raw]);
 });
 
+test("an answer that was on its way as another device asked ends nothing", async () => {
+  const { store, live, send, pass, clock, answers } = await begin();
+  answers["session.reactions.list"] = () => new Promise((done) => clock.after(300, () => done({})));
+  store.load("main");
+  await pass(100);
+  await send("你好");
+  await pass(100);
+  expect(live()).toBeDefined();
+  for (let ms = 0; ms < 600; ms += 20) {
+    await pass(20);
+    expect(live(), `after ${ms} ms`).toBeDefined();
+  }
+});
+
 test("a run that goes on began when it did, also by a clock that is ahead of the gateway's", async () => {
   const { store, live, clock, setLink } = await begin();
   await setLink({ ahead: 600_000 });
