@@ -198,6 +198,19 @@ test.each([100, 900])("what is typed while a screen comes for %i ms stands in it
   await until(async () => expect(await apps.evaluate((one) => one === document.activeElement)).toBe(true));
 });
 
+/** Keeps such code from the page until the answer is called. */
+async function keepBack(page: Page, code: RegExp): Promise<() => void> {
+  let bring = () => {};
+  const wanted = new Promise<void>((done) => {
+    bring = done;
+  });
+  await page.route(code, async (route) => {
+    await wanted;
+    await route.continue();
+  });
+  return bring;
+}
+
 test("while a question comes, Escape is for it and no key presses what stands behind it", async () => {
   const page = await joined().page();
   const ask = async () => {
@@ -205,14 +218,7 @@ test("while a question comes, Escape is for it and no key presses what stands be
     await page.getByRole("menuitem", { name: "删除" }).click();
   };
   await entry(page, "小满").waitFor();
-  let bring = () => {};
-  const wanted = new Promise<void>((done) => {
-    bring = done;
-  });
-  await page.route(/RemoveEntry/, async (route) => {
-    await wanted;
-    await route.continue();
-  });
+  const bring = await keepBack(page, /RemoveEntry/);
   const coming = page.getByRole("textbox", { name: "正在打开" });
   await ask();
   await page.keyboard.press("Escape");
@@ -241,14 +247,7 @@ test("a word that an input method writes as a screen comes stands whole in its f
   const page = await joined().page();
   await entry(page, "小满").waitFor();
   const compose = await inputMethod(page);
-  let bring = () => {};
-  const begun = new Promise<void>((done) => {
-    bring = done;
-  });
-  await page.route(/NewRoom/, async (route) => {
-    await begun;
-    await route.continue();
-  });
+  const bring = await keepBack(page, /NewRoom/);
   const here = page.waitForResponse(/NewRoom.*js/);
   await page.keyboard.press("Control+Shift+n");
   await compose("ben");

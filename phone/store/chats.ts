@@ -1,5 +1,5 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
-import { askHistory, type HistoryAnswer, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
+import { askRun, type HistoryAnswer, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { failureOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
@@ -106,10 +106,8 @@ export function createChats(core: Core & Marks) {
   }
 
   /** The run under way in a session that was just read. What is only new there doesn't tell of it. */
-  async function runIn(key: string, answer: HistoryAnswer): Promise<unknown> {
-    if (answer.kind !== "delta" || isIdle(answer)) return answer.inFlightRun;
-    return (await askHistory(core, key, { limit: 1, maxChars: 2000 })).inFlightRun;
-  }
+  const runIn = async (key: string, answer: HistoryAnswer): Promise<unknown> =>
+    answer.kind !== "delta" || isIdle(answer) ? answer.inFlightRun : askRun(core, key);
 
   /** Where the last page tells too little of the chat, older ones are brought. */
   async function readOn(chat: string, open: boolean): Promise<void> {

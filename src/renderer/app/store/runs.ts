@@ -1,7 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { type Raw, record, records } from "../../../shared/read.ts";
 import { allSessions } from "../chats/sessions.ts";
-import { askHistory } from "../chats/transcript-pages.ts";
+import { askRun } from "../chats/transcript-pages.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
@@ -154,7 +154,7 @@ export function createRuns(store: Core & History & Runs): Runs {
     },
 
     async hydrate(id) {
-      store.resume(id, (await askHistory(store, keyOf(id), { limit: 1, maxChars: 2000 })).inFlightRun);
+      store.resume(id, await askRun(store, keyOf(id)));
     },
 
     resume(id, raw) {

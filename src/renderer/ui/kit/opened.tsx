@@ -1,4 +1,4 @@
-import { type ComponentType, type ReactNode, useEffect, useState } from "react";
+import { type ComponentType, type CSSProperties, type ReactNode, useEffect, useState } from "react";
 import { flushSync } from "react-dom";
 import { Button } from "./Button.tsx";
 import { Caught } from "./Caught.tsx";
@@ -112,17 +112,18 @@ const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Sta
 const opening: Code<OpeningProps> = { load: async () => (await import("./Opening.tsx")).Opening };
 soon(opening);
 
+const alone: CSSProperties = {
+  display: "grid",
+  position: "fixed",
+  inset: 0,
+  zIndex: "var(--z-sheet)",
+  placeItems: "center",
+  background: "var(--raised)",
+};
+
 /** Where not even the sheet has come, the words stand by themselves. */
 function Over(props: OpeningProps) {
   const { View, failed } = useCode(opening);
   if (View) return <View {...props} />;
-  const alone = {
-    position: "fixed",
-    inset: 0,
-    zIndex: "var(--z-sheet)",
-    background: "var(--raised)",
-  } as const;
-  return (
-    failed && <aside style={{ ...alone, display: "grid", placeItems: "center" }}>{props.children}</aside>
-  );
+  return failed && <aside style={alone}>{props.children}</aside>;
 }
