@@ -3,17 +3,12 @@ import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import type { CoreOptions } from "../../src/renderer/app/store/core.ts";
 import { createStore as createMac } from "../../src/renderer/app/store/store.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
-import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { record } from "../../src/shared/read.ts";
 import type { State } from "./state.ts";
 import { createStore as createPhone } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
-interface Store
-  extends Pick<
-    ReturnType<typeof createPhone>,
-    "draft" | "reply" | "draftJustCame" | "togglePin" | "pinned" | "newGroup" | "renameGroup" | "groups"
-  > {
+interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply" | "draftJustCame"> {
   snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & {
     farewell?: string;
     overwritten?: Readonly<Record<string, string>>;
@@ -78,30 +73,6 @@ describe.each<[Device, Device]>([
       const { drafts, replying, faults, farewell } = store.snapshot();
       expect([drafts[chat], replying[chat], faults[chat] || farewell || ""]).toEqual(["", undefined, ""]);
     }
-  });
-
-  test("what is pinned and grouped on both at once stands on both", async () => {
-    const { devices, one, other, pass } = await open(kinds);
-    const group = one.store.newGroup("digest");
-    await pass(30_000);
-    one.store.togglePin("gallery");
-    one.store.renameGroup(group, "工作");
-    other.store.togglePin("analyst");
-    other.store.togglePin("main");
-    other.store.newGroup("room:gweekly");
-    await pass(60_000);
-    for (const { store } of devices) {
-      expect(store.pinned().sort()).toEqual(["analyst", "gallery"]);
-      expect(store.groups()).toMatchObject([{ name: "工作", bots: ["digest"] }, { bots: ["room:gweekly"] }]);
-    }
-  });
-
-  test("the primary Bot stays unpinned though the other pins its first one at the same moment", async () => {
-    const { devices, one, other, pass } = await open(kinds);
-    one.store.togglePin("gallery");
-    other.store.togglePin("main");
-    await pass(60_000);
-    for (const { store } of devices) expect(store.pinned()).toEqual(["gallery"]);
   });
 
   test("two drafts stay in sight, whenever they were begun", async () => {
@@ -186,39 +157,4 @@ describe.each<[Device, Device]>([
         : [left, outdated, undefined],
     );
   });
-});
-
-test("what a phone had arranged for itself joins what stands on the Mac", async () => {
-  const makes = [makers.Mac, makers.phone];
-  const { open, pass } = simulate({ make: (options: CoreOptions) => makes.shift()!(options) });
-  const mac = await open();
-  await pass(1000);
-  mac.store.togglePin("analyst");
-  mac.store.renameGroup(mac.store.newGroup("digest"), "工作");
-  await pass(1000);
-  const storage = memoryStorage();
-  const groups = [{ id: "own", name: "工作", bots: ["room:gweekly"], folded: true }];
-  storage.setItem("halvex.prefs", JSON.stringify({ pins: ["gallery"], groups }));
-  const phone = await open({ storage });
-  await pass(60_000);
-  for (const { store } of [mac, phone]) {
-    expect(store.pinned().sort()).toEqual(["analyst", "gallery", "main"]);
-    expect(store.groups().map(({ name, bots }) => [name, ...bots.sort()])).toEqual([
-      ["工作", "digest", "room:gweekly"],
-    ]);
-  }
-});
-
-test("what a guest's phone arranged is nothing to the chats of its own", async () => {
-  const { open, pass } = simulate({ make: makers.phone });
-  const storage = memoryStorage();
-  const guest = await open({ storage, link: { phase: "ready", access: "limited" } });
-  await pass(3000);
-  guest.store.newGroup("digest");
-  await pass(3000);
-  await guest.setLink({ phase: "unpaired" });
-  await guest.setLink({ phase: "ready", access: "full" });
-  const other = await open();
-  await pass(30_000);
-  for (const { store } of [guest, other]) expect(store.groups()).toEqual([]);
 });

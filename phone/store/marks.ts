@@ -49,8 +49,7 @@ export function createMarks(core: Core & Shared) {
   }
 
   return {
-    // What was arranged here before the phone shared it stays.
-    ...createLayout(core, { adds: true, groupName: "新分组" }),
+    ...createLayout(core, { groupName: "新分组" }),
 
     setSeen,
     applySeen,

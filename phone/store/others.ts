@@ -85,9 +85,7 @@ export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
   view.onVisibility(() => {
     lookNow();
     // What was rearranged meanwhile, nobody tells.
-    if (!isLinked(core) || !view.visible()) return;
-    relist();
-    void core.syncLayout();
+    if (isLinked(core) && view.visible()) relist();
   });
   ofGateway(() => storage.removeItem(key));
 

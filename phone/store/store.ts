@@ -119,7 +119,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     forgetGateway();
     void forgetSent();
     dropSnapshot({ storage });
-    store.forgetLayout();
     store.patch(unheard);
   }
 
@@ -133,7 +132,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     gatewayBack.tell();
     void store.refresh().then(() => {
       store.goOn();
-      void store.syncLayout();
       void store.greetLate();
     });
     store.catchUp();

@@ -3,7 +3,6 @@ import {
   type Arranged,
   groupAdded,
   groupDeleted,
-  joined,
   pinsOf,
   pinToggled,
   placed,
@@ -73,43 +72,6 @@ test("each new group has a name of its own", () => {
   let layout: Layout = {};
   for (const id of ["1", "2", "3"]) layout = groupAdded(layout, id);
   expect(layout.groups?.map(({ name }) => name)).toEqual(["新建分组", "新建分组 2", "新建分组 3"]);
-});
-
-test.each<[string, (before: Arranged) => Layout, (before: Arranged) => Layout, string]>([
-  ["nothing", () => ({}), () => ({}), "ab g:c loose:fe h:d"],
-  [
-    "a pin, and another one",
-    (all) => pinToggled(all, "e"),
-    (all) => pinToggled(all, "f"),
-    "abef g:c loose: h:d",
-  ],
-  [
-    "one way, and another",
-    (all) => placed(all, "c", "h"),
-    (all) => placed(all, "c", "pins"),
-    "ab g: loose:fe h:dc",
-  ],
-  [
-    "order, and order",
-    (all) => placed(all, "e", "loose", "f"),
-    (all) => pinToggled(all, "b"),
-    "a g:c loose:efb h:d",
-  ],
-  [
-    "a section, and its Bots",
-    ({ prefs }) => sectionShifted(prefs, "h", -1),
-    (all) => placed(all, "f", "h"),
-    "ab g:c h:df loose:e",
-  ],
-  [
-    "a group away, and one more",
-    ({ prefs }) => groupDeleted(prefs, "g"),
-    ({ prefs }) => groupAdded(prefs, "i"),
-    "ab loose:fce h:d i:",
-  ],
-])("of two devices one changes %s", (_, here, there, after) => {
-  const changed = (change: (before: Arranged) => Layout) => ({ ...some.prefs, ...change(some) });
-  expect(drawn(some, joined(some.prefs, changed(here), changed(there)))).toBe(after);
 });
 
 test("an arrangement from outside neither hides the chats without a group nor fills the page", () => {

@@ -1,5 +1,4 @@
 import type { Bot } from "../model/bots.ts";
-import { equal } from "../model/same.ts";
 import { type Layout, loose } from "./prefs.ts";
 
 // How the sidebar is arranged: each function answers what of the layout changes.
@@ -91,76 +90,4 @@ export const groupDeleted = (layout: Layout, group: string): Layout => ({
 export function primaryChanged(arranged: Arranged, id: string): Layout {
   const pins = pinsOf(arranged).map((pin) => (pin === arranged.defaultId ? id : pin));
   return { pins: [...new Set(pins.includes(id) ? pins : [id, ...pins])] };
-}
-
-/** The most entries that stand in the same order as before. */
-function steady(before: readonly string[], now: readonly string[]): string[] {
-  const places = new Map(before.map((id, at) => [id, at]));
-  let longest: { place: number; ids: string[] } = { place: -1, ids: [] };
-  const runs = [longest];
-  for (const id of now) {
-    const place = places.get(id);
-    if (place === undefined) continue;
-    const fits = runs.filter((run) => run.place < place);
-    const { ids } = fits.reduce((one, other) => (other.ids.length > one.ids.length ? other : one));
-    const run = { place, ids: [...ids, id] };
-    runs.push(run);
-    if (run.ids.length > longest.ids.length) longest = run;
-  }
-  return longest.ids;
-}
-
-/** What was moved, added or taken away between the two. */
-function moved(before: readonly string[] = [], now: readonly string[] = []): Set<string> {
-  const stays = new Set(steady(before, now));
-  return new Set([...before, ...now].filter((id) => !stays.has(id)));
-}
-
-/** Moves the same entries in another list, each behind the one that it stands behind `now`. */
-function movedAlike(
-  now: readonly string[],
-  ids: ReadonlySet<string>,
-  there: readonly string[] = [],
-): string[] {
-  const list = there.filter((id) => !ids.has(id));
-  now.forEach((id, at) => {
-    const behind = at === 0 ? 0 : list.indexOf(now[at - 1]!) + 1;
-    if (ids.has(id)) list.splice(at > 0 && behind === 0 ? list.length : behind, 0, id);
-  });
-  return list;
-}
-
-/** What has become `there` of the arrangement before, with all that was changed `here` meanwhile. */
-export function joined(before: Layout, here: Layout, there: Layout): Layout {
-  if (equal(here, before)) return there;
-  if (equal(there, before)) return { ...here, pins: here.pins ?? there.pins };
-  const alike = (name: "hidden" | "order") =>
-    here[name] && movedAlike(here[name], moved(before[name], here[name]), there[name]);
-  const groupsOf = (layout: Layout) => new Map(layout.groups?.map((group) => [group.id, group]));
-  const [old, own, other] = [groupsOf(before), groupsOf(here), groupsOf(there)];
-
-  // An entry that was moved here stands nowhere else.
-  const entries = moved(before.pins, here.pins ?? before.pins);
-  for (const id of new Set([...old.keys(), ...own.keys()]))
-    for (const entry of moved(old.get(id)?.bots, own.get(id)?.bots)) entries.add(entry);
-
-  const sections = movedAlike(
-    sectionsOf(here),
-    moved(sectionsOf(before), sectionsOf(here)),
-    sectionsOf(there),
-  );
-  const groups = sections.flatMap((id) => {
-    const [group, mine] = [other.get(id) ?? own.get(id), own.get(id)];
-    if (!group) return [];
-    const name = mine && mine.name !== old.get(id)?.name ? mine.name : group.name;
-    const bots = movedAlike(mine?.bots ?? [], entries, other.get(id)?.bots);
-    return { id, name, bots };
-  });
-  return {
-    pins: here.pins ? movedAlike(here.pins, entries, there.pins) : there.pins,
-    hidden: alike("hidden") ?? there.hidden,
-    order: alike("order") ?? there.order,
-    groups,
-    looseAt: (here.looseAt ?? there.looseAt) === undefined ? undefined : sections.indexOf(loose),
-  };
 }
