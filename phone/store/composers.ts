@@ -15,7 +15,6 @@ import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, isLinked, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
-import type { Shared } from "./shared.ts";
 import {
   type Aside,
   asides,
@@ -24,6 +23,7 @@ import {
   dropLetter,
   keepAside,
   keepDrafts,
+  keepFarewell,
   keepLetter,
   keepReturned,
   letters,
@@ -52,7 +52,7 @@ export interface Departure {
 }
 
 /** What stands in the composers, and what has left them and may not have arrived. */
-export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
+export function createComposers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
   const doubts = new Map<string, Unsent & { problem: string }>();
@@ -86,7 +86,6 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
         ...(returned.length > 0 && { files: { ...files, [chat]: [...returned, ...there] } }),
       };
     });
-    core.shareDraft(chat);
     // Before anything says that it stands there.
     keep();
     if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");
@@ -96,7 +95,6 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
   function mark(chat: string, text = ""): void {
     keepReturned(storage, chat, text);
     patch(({ returned }) => ({ returned: { ...returned, [chat]: text } }));
-    core.noteReturned(chat);
   }
 
   /** It had arrived after all: whoever found it in the composer would send it twice. */
@@ -111,7 +109,6 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
       ...(quote && equal(replying[chat], quote) && { replying: { ...replying, [chat]: undefined } }),
       ...(problem && faults[chat] === problem && { faults: { ...faults, [chat]: "" } }),
     }));
-    core.shareDraft(chat);
   }
 
   const noteFiles = (chat: string, { nonce, text, at, files: ids }: Unsent) =>
@@ -168,13 +165,20 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
     }
   }
 
+  /** Words that stand in no composer any more wait in the list until the person has read them. */
+  function bidFarewell(words: string): void {
+    const farewell = words && [snapshot().farewell, words].filter(Boolean).join("\n");
+    keepFarewell(storage, farewell);
+    patch({ farewell });
+  }
+
   /** Another Bot may come to bear its id. What was written to it on this device the person keeps in sight. */
   function bury(bot: string, open = false): void {
     const { drafts, files } = snapshot();
     const names = files[bot]?.map(({ name }) => name) ?? [];
     const words = unsentWords(drafts[bot]?.trim() ?? "", names);
     if ((words.length > 0 || open) && !core.work.removed.has(bot)) {
-      core.bidFarewell(farewellTo(gone.get(bot) ?? "", words));
+      bidFarewell(farewellTo(gone.get(bot) ?? "", words));
     }
     doubts.delete(bot);
     dropLetter(storage, bot);
@@ -183,14 +187,12 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
       replying: { ...replying, [bot]: undefined },
       files: { ...files, [bot]: [] },
     }));
-    core.shareDraft(bot);
     mark(bot);
     keep();
   }
 
   function reply(chat: string, line?: Quote): void {
     patch(({ replying }) => ({ replying: { ...replying, [chat]: line } }));
-    core.shareDraft(chat);
   }
 
   for (const [chat, letter] of letters(storage)) recover(chat, letter);
@@ -205,9 +207,7 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
   return {
     /** Heard by `useDraft` alone: each key brings one, and the list shows them once the chat is left. */
     draft(chat: string, text: string): void {
-      core.work.typedAt.set(chat, clock.now());
       patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: text } }), true);
-      core.shareDraft(chat);
     },
 
     /** Begins a text below what the person is writing. */
@@ -215,7 +215,6 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
       patch(({ drafts }) => ({
         drafts: { ...drafts, [chat]: [drafts[chat]?.trimEnd(), text].filter(Boolean).join("\n\n") },
       }));
-      core.shareDraft(chat);
     },
 
     reply,
@@ -303,7 +302,7 @@ export function createComposers(core: Core & Shared & Marks & Chats & Listing) {
     arrive,
 
     /** The person has read what they had written to Bots that are gone. */
-    endFarewell: (): void => core.bidFarewell(""),
+    endFarewell: (): void => bidFarewell(""),
 
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {

@@ -36,10 +36,6 @@ export interface Core extends Surroundings, PageRecord<State> {
     gateway: symbol;
     /** Bots that the person deletes on this device: nobody has to tell them. */
     readonly removed: Set<string>;
-    /** Chat id to when the person last typed there. */
-    readonly typedAt: Map<string, number>;
-    /** Of what the gateway keeps about the chats, as last read; -1 asks for all of it. */
-    revision: number;
   };
 }
 

@@ -8,7 +8,7 @@ import type { State } from "./state.ts";
 import { createStore as createPhone } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
-interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply" | "draftJustCame"> {
+interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply"> {
   snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & {
     farewell?: string;
     overwritten?: Readonly<Record<string, string>>;
@@ -30,7 +30,7 @@ async function open(kinds: [Device, Device], latency = 0) {
   const makes = kinds.map((kind) => makers[kind]);
   const { pass, ...world } = simulate({
     latency,
-    make: (options: CoreOptions) => makes.shift()!(options),
+    make: (options: CoreOptions) => (makes.shift() ?? makers.phone)(options),
   });
   const devices = [await world.open(), await world.open()] as const;
   const [one, other] = devices;
@@ -44,11 +44,9 @@ async function open(kinds: [Device, Device], latency = 0) {
   return { ...world, devices, one, other, pass, inSight };
 }
 
-describe.each<[Device, Device]>([
-  ["Mac", "phone"],
-  ["phone", "Mac"],
-  ["phone", "phone"],
-])("written on a %s, with a %s beside it", (...kinds) => {
+describe("written on a Mac, with another one beside it", () => {
+  const kinds: [Device, Device] = ["Mac", "Mac"];
+
   test("a draft is gone on with on the other, and leaves both when it is sent", async () => {
     const { one, other, pass } = await open(kinds);
     const quote = { id: "1", text: "早报" };
@@ -62,10 +60,6 @@ describe.each<[Device, Device]>([
     other.store.draft(chat, "后天几点");
     for (let ms = 0; ms < 9000 && one.store.snapshot().drafts[chat] !== "后天几点"; ms += 50) await pass(50);
     expect(one.store.snapshot().drafts[chat]).toBe("后天几点");
-    // A press at this moment was meant for the words before.
-    expect(one.store.draftJustCame(chat)).toBe(true);
-    await pass(500);
-    expect(one.store.draftJustCame(chat)).toBe(false);
     other.store.draft(chat, "");
     void other.store.send(chat, "后天几点", { quote });
     await pass(20_000);
@@ -124,7 +118,13 @@ describe.each<[Device, Device]>([
     await pass(20_000);
     expect(inSight()).toContain(sent === left ? "隧道里写的" : left);
   });
+});
 
+describe.each<[Device, Device]>([
+  ["Mac", "phone"],
+  ["phone", "Mac"],
+  ["phone", "phone"],
+])("answered on a %s, with a %s beside it", (...kinds) => {
   test("of two answers that waited for the link the Bot gets one, and the other says why it stays", async () => {
     const { devices, one, pass, world } = await open(kinds, 50);
     const question = one.store.snapshot().lines[chat]!.findLast(({ role }) => role === "bot")!.id;
@@ -157,4 +157,15 @@ describe.each<[Device, Device]>([
         : [left, outdated, undefined],
     );
   });
+});
+
+test("what is written on a phone stays there, also when its page ends", async () => {
+  const { one, other, pass, ...world } = await open(["phone", "Mac"]);
+  one.store.draft(chat, "写了一半");
+  other.store.draft(chat, "早");
+  await pass(30_000);
+  one.close();
+  const again = await world.open({ storage: one.storage });
+  await pass(30_000);
+  expect([again, other].map(({ store }) => store.snapshot().drafts[chat])).toEqual(["写了一半", "早"]);
 });

@@ -1,19 +1,21 @@
+import { ask } from "../../src/renderer/app/chats/ask.ts";
 import { createLayout } from "../../src/renderer/app/chats/layout.ts";
 import type { SeenMark, ToldSeen } from "../../src/renderer/app/chats/shared-marks.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
+import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { isOwner } from "../../src/shared/link.ts";
 import { namedTexts } from "../../src/shared/read.ts";
-import { type Core, tellUnanswered } from "./core.ts";
-import type { Shared } from "./shared.ts";
+import { type Core, isLinked, tellUnanswered } from "./core.ts";
 
 const seenKey = "halvex.seen";
 
 export const loadSeen = (storage: Core["storage"]) => namedTexts(readJson(storage, seenKey));
 
 /** The person's preferences, the arrangement of the list among them, and what they have seen. */
-export function createMarks(core: Core & Shared) {
+export function createMarks(core: Core) {
   function setSeen(chat: string, line: string): void {
     const { seen } = core.snapshot();
     if (seen[chat] === line) return;
@@ -22,16 +24,27 @@ export function createMarks(core: Core & Shared) {
     core.patch({ seen: next });
   }
 
-  /** By chat: what the gateway tells of the person's other devices. */
+  /** By chat: what the gateway tells of the person's other devices, and what it is yet to hear of this one. */
   const elsewhere = gatewayTable<ToldSeen>();
+  const untold = gatewayTable<SeenMark>();
   /** What the person calls unread stays so, also on the screen, until it is opened or written in. */
   const leftUnread = gatewayTable<true>();
   /** Chats that nobody has opened here: they count as seen. */
   const assumed = gatewayTable<true>();
 
+  async function tellSeen(): Promise<void> {
+    if (!isLinked(core) || !isOwner(core.snapshot().link)) return;
+    const device = presenceDevice(core);
+    for (const [chat, seen] of untold) {
+      const answer = await ask(core, "halvex.chat.patch", { chat, device, seen });
+      if (answer !== undefined && untold.get(chat) === seen) untold.delete(chat);
+    }
+  }
+
   function tell(chat: string, seen: SeenMark): void {
+    untold.set(chat, seen);
     elsewhere.set(chat, { ...seen, t: elsewhere.get(chat)?.t ?? 0 });
-    void core.tellChange(chat, { seen });
+    void tellSeen();
   }
 
   /** Another device may know of lines that are yet to come here. */
@@ -53,9 +66,10 @@ export function createMarks(core: Core & Shared) {
 
     setSeen,
     applySeen,
+    tellSeen,
 
     readElsewhere(chat: string, mark: ToldSeen): void {
-      if (core.isUntold(chat, "seen") || mark.t <= (elsewhere.get(chat)?.t ?? 0)) return;
+      if (untold.has(chat) || mark.t <= (elsewhere.get(chat)?.t ?? 0)) return;
       elsewhere.set(chat, mark);
       applySeen(chat);
     },

@@ -6,13 +6,12 @@ import { ofGateway } from "../../src/renderer/app/surroundings/gateway.ts";
 import { singleFlight } from "../../src/renderer/app/surroundings/single-flight.ts";
 import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { isOwner } from "../../src/shared/link.ts";
-import { number, type Raw, record, string, texts } from "../../src/shared/read.ts";
+import { number, record, string, texts } from "../../src/shared/read.ts";
 import type { GatewayEvent } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
 import { type Core, isBusy, isLinked } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
-import type { Shared } from "./shared.ts";
 
 /** Nothing tells when a line was deleted. */
 const lookEvery = 5000;
@@ -33,33 +32,25 @@ export const loadDeleted = (storage: Core["storage"]): Record<string, string[]> 
   );
 
 /** What the person does on their other devices: Bots made or renamed there, lines deleted, chats emptied. */
-export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
+export function createOthers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, view, snapshot, patch } = core;
+  let revision = -1;
   let relisting: (() => void) | undefined;
 
   const look = singleFlight(async () => {
     if (!isOwner(snapshot().link)) return; // what the gateway keeps about the chats is its owner's
     const { gateway } = core.work;
-    const since = core.work.revision;
-    const { rev, same, chats } = record(await ask(core, "halvex.chat.state", { since }));
+    void core.tellSeen();
+    const { rev, same, chats } = record(await ask(core, "halvex.chat.state", { since: revision }));
     const next = number(rev);
-    if (next === undefined || core.work.gateway !== gateway) return;
-    // What came meanwhile is newer than this answer.
-    if (same !== true && core.work.revision === since) {
-      core.work.revision = next;
-      adopt(record(chats));
-    }
-    void core.tellLate(since < 0);
-  });
-
-  function adopt(chats: Raw): void {
-    const told = Object.entries(chats).map(([chat, entry]): [string, string[]] => [
+    if (next === undefined || same === true || core.work.gateway !== gateway) return;
+    revision = next;
+    const told = Object.entries(record(chats)).map(([chat, entry]): [string, string[]] => [
       chat,
       marksIn(record(entry).hidden).map(({ line }) => line),
     ]);
     if (told.length === 0) return;
-    for (const [chat, entry] of Object.entries(chats)) {
-      core.hearDraft(chat, record(entry).draft);
+    for (const [chat, entry] of Object.entries(record(chats))) {
       const seen = seenFrom(record(entry).seen);
       if (seen) core.readElsewhere(chat, seen);
     }
@@ -67,7 +58,7 @@ export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
     write(storage, key, JSON.stringify(deleted));
     patch({ deleted });
     for (const [chat] of told) if (snapshot().loaded[chat]) core.show(chat);
-  }
+  });
 
   const lookNow = () => void (isLinked(core) && view.visible() && look());
   const lookAlways = () => {
@@ -97,7 +88,7 @@ export function createOthers(core: Core & Shared & Marks & Chats & Listing) {
   return {
     /** The link is there: from now on the gateway tells of the others. */
     follow(): void {
-      core.work.revision = -1;
+      revision = -1;
       void ask(core, "sessions.subscribe");
       lookNow();
     },

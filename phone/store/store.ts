@@ -24,7 +24,6 @@ import { createOthers, loadDeleted } from "./others.ts";
 import { createRoomSending } from "./room-sending.ts";
 import { createRuns } from "./runs.ts";
 import { createSending } from "./sending.ts";
-import { createShared } from "./shared.ts";
 import { type State, tables, unheard } from "./state.ts";
 import { createTelling } from "./telling.ts";
 import { loadFarewell, loadReturned } from "./unsent.ts";
@@ -72,11 +71,10 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     ...createRecord(first, tables),
     rooms: new Map(last?.rooms.map((room) => [room.gid, room])),
     runs: new Map(),
-    work: { gateway: Symbol(), removed: new Set(), typedAt: new Map(), revision: -1 },
+    work: { gateway: Symbol(), removed: new Set() },
   };
   // Each is built on those before it.
-  const shared = Object.assign(core, createShared(core));
-  const marks = Object.assign(shared, createMarks(shared));
+  const marks = Object.assign(core, createMarks(core));
   const chats = Object.assign(marks, createChats(marks));
   const listing = Object.assign(chats, createListing(chats));
   const others = Object.assign(listing, createOthers(listing));
@@ -112,7 +110,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   function leave(): void {
     store.work.gateway = Symbol();
     store.setAside();
-    store.forgetShared();
     store.forget();
     store.rooms.clear();
     store.runs.clear();

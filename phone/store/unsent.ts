@@ -12,7 +12,6 @@ import {
   texts,
 } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
-import type { Shared } from "./shared.ts";
 
 // A phone ends pages that are out of sight: what was written and has not arrived must outlive them.
 
@@ -108,7 +107,7 @@ export const asides = (storage: PageStorage): [string, Aside][] =>
   });
 
 /** Keeps what stands in the composers; the function that it answers does so at once. */
-export function keepDrafts(core: Core & Shared): () => void {
+export function keepDrafts(core: Core): () => void {
   const { snapshot, subscribe, storage, files: waiting, clock, view } = core;
   let kept = snapshot();
   let keptFiles = kept.files;
@@ -148,7 +147,6 @@ export function keepDrafts(core: Core & Shared): () => void {
     for (const chat of Object.keys({ ...before.drafts, ...drafts, ...before.replying, ...replying })) {
       if (drafts[chat] === before.drafts[chat] && replying[chat] === before.replying[chat]) continue;
       keepDraft(storage, chat, { text: drafts[chat] ?? "", reply: replying[chat], t: clock.now() });
-      core.keepUntold(chat);
     }
     sweep();
   };

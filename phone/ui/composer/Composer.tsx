@@ -51,7 +51,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   useEffect(() => hearPage("halvex:begun", ({ bot }) => bot === chat && editor.current?.focus()), [chat]);
 
   const send = () => {
-    if (empty || busy || coming > 0 || store.draftJustCame(chat)) return;
+    if (empty || busy || coming > 0) return;
     const mentions = names.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     store.draft(chat, "");
     attached.clear();
