@@ -24,14 +24,11 @@ const readDraft = shape({
   begun: written,
   /** The draft that stood there before and is done with. */
   after: written,
-  /** Where a message came back into it: what stands behind that. */
-  behind: written,
 });
 
 export type SavedDraft = Pick<ReturnType<typeof readDraft>, "text" | "reply" | "t"> & {
   begun?: string;
   after?: string;
-  behind?: string;
 };
 
 /** The chat whose draft that key holds. */

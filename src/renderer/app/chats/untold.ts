@@ -19,8 +19,6 @@ export type ChatChange =
   | { draft: { text: string; reply?: Quote } }
   | { seen: SeenMark };
 
-export type DraftChange = Extract<ChatChange, { draft: unknown }>;
-
 /** A change from outside. */
 function changeFrom(raw: unknown): ChatChange | undefined {
   const { hide, pin, on, text, at, draft, seen } = record(raw);
@@ -48,8 +46,8 @@ interface Entry {
   change: ChatChange;
   /** When it was made. */
   at: number;
-  /** What another device had written in a room's composer, and this one has changed: the others hear of that first. */
-  received?: DraftChange;
+  /** Of a draft: the time of the newest one that was heard of as this was begun. */
+  heard?: number;
 }
 
 /** The gateway has taken a change by then, or never got it. */
@@ -78,13 +76,13 @@ export function createUntold(
     storage.removeItem(under(chat, subject));
   }
 
-  function note(chat: string, change: ChatChange, at = clock.now(), first?: DraftChange): void {
+  function note(chat: string, change: ChatChange, at = clock.now(), first?: number): void {
     const changes = untold.get(chat) ?? new Map<string, Entry>();
     untold.set(chat, changes);
     const subject = subjectOf(change);
-    const { change: last, received = first } = changes.get(subject) ?? {};
+    const { change: last, heard = first } = changes.get(subject) ?? {};
     if (last === change) return;
-    changes.set(subject, { change, at, received });
+    changes.set(subject, { change, at, heard });
     // A draft is kept as often as its text, not at each key.
     if (subject !== "draft") keep(chat, subject);
   }
@@ -94,22 +92,18 @@ export function createUntold(
     keep,
     settle,
     note,
-    /** Once the other devices have heard what stood there before, this is left to tell. */
-    goesOn(chat: string, { change, at }: Entry): void {
-      untold.get(chat)?.set(subjectOf(change), { change, at });
-      keep(chat, subjectOf(change));
-    },
+    /** Also where another window is yet to tell it. */
+    waits: (chat: string, subject: string): boolean =>
+      of(chat, subject) !== undefined || storage.getItem(under(chat, subject)) !== null,
     count: (chat: string): number => untold.get(chat)?.size ?? 0,
 
     /** What pages that are gone have left untold is told by this one. */
     takeOver(): void {
       for (const [key, raw] of entriesUnder(storage, untoldKey)) {
         const chat = key.slice(0, key.indexOf("|"));
-        const { change: made, at, received } = record(raw);
+        const { change: made, at, heard } = record(raw);
         const change = changeFrom(made);
-        const before = changeFrom(received);
-        if (change && !of(chat, subjectOf(change)))
-          note(chat, change, number(at), before && "draft" in before ? before : undefined);
+        if (change && !of(chat, subjectOf(change))) note(chat, change, number(at), number(heard));
       }
     },
 

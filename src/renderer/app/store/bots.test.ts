@@ -16,12 +16,11 @@ const line: BotLine = { role: "bot", id: "l1", text: "周三出发", files: [] }
 const look = { shape: "gem", color: "mint" } as const;
 
 test("a draft warms the Bot up, and wakes a resting link", async () => {
-  const { store, clock, asked, setLink } = await enter();
+  const { store, asked, setLink } = await enter();
   store.draft("main", "");
   expect(asked("halvex.warm")).toEqual([]);
   store.draft("main", "你");
   expect(asked("halvex.warm")).toEqual([{ sessionKey: "agent:main:main" }]);
-  expect(store.work.typedAt.get("main")).toBe(clock.now());
   await setLink({ phase: "resting" });
   store.draft("main", "");
   expect(asked("reconnect")).toEqual([]);

@@ -64,10 +64,6 @@ export interface Work {
   outbox: Outbox;
   /** Tells one run of the application from the next; nothing where that can't be told. */
   run: Promise<string | undefined>;
-  /** Chat id to when the person last typed there. */
-  typedAt: Map<string, number>;
-  /** Chats into whose draft messages came back, to what stands there behind them that anybody may write anew. */
-  cameBack: Map<string, string>;
   /** The revision of the chat state last adopted; -1 asks for everything. */
   chatRev: number;
 }
@@ -162,8 +158,6 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       roomLines: new Map(),
       outbox: createOutbox({ ...surroundings, run: () => run }),
       run,
-      typedAt: new Map(),
-      cameBack: new Map(),
       chatRev: -1,
     },
     on(name, listener) {

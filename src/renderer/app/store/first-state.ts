@@ -33,7 +33,6 @@ export const unheard = {
   missed: {},
   returned: {},
   unanswered: {},
-  overwritten: {},
   visits: {},
   thread: undefined,
   threadAt: undefined,

@@ -119,24 +119,6 @@ test.each(["digest", "room:gweekly"])(
   },
 );
 
-test("what gave way to another device's draft is told once more when its Bot is deleted, and then is gone", async () => {
-  const { open, pass, world } = simulate();
-  const { store, storage } = await open();
-  await pass(2000);
-  const draft = { text: "手机上写的" };
-  await world.request("halvex.chat.patch", { chat: "digest", device: "phone", draft });
-  for (const text of ["这", "这里", "这里写", "这里写的", "这里写的。", "这里写的"]) {
-    store.draft("digest", text);
-    await pass(1000);
-  }
-  await world.request("agents.delete", { agentId: "digest" });
-  await pass(10_000);
-  const { selection = "", faults } = store.snapshot();
-  for (const words of ["这里写的", "手机上写的"]) expect(faults[selection]).toContain(words);
-  const next = await open({ storage });
-  expect(next.store.snapshot().overwritten.digest).toBeUndefined();
-});
-
 test.each(["ready", "offline"] as const)(
   "a Bot that gets the id of one that was deleted while the link was %s finds neither its draft nor its pins",
   async (phase) => {
@@ -164,37 +146,3 @@ test.each(["ready", "offline"] as const)(
       expect([drafts.digest ?? "", pinned.digest ?? []]).toEqual(["", []]);
   },
 );
-
-test("what gave way to another device's draft waits for its gateway until the person knows of it", async () => {
-  const [home, office] = [simulate(), simulate({ start: Date.UTC(2026, 10, 29, 3) })];
-  const first = await home.open();
-  const { storage } = first;
-  await home.pass(2000);
-  const draft = { text: "手机上写的" };
-  first.store.draft("digest", "这里写的");
-  await home.pass(5000);
-  await home.world.request("halvex.chat.patch", { chat: "digest", device: "phone", draft });
-  await home.pass(6000);
-  const told = first.store.snapshot().overwritten.digest!;
-  expect(told).toContain("这里写的");
-  await first.setLink({ phase: "unpaired" });
-  first.close();
-
-  const other = await office.open({ storage });
-  await office.pass(3000);
-  expect(other.store.snapshot().overwritten).toEqual({});
-  await other.setLink({ phase: "unpaired" });
-  other.close();
-
-  const again = await home.open({ storage });
-  await home.pass(10_000);
-  expect(again.store.snapshot()).toMatchObject({
-    overwritten: { digest: told },
-    drafts: { digest: "手机上写的" },
-  });
-  again.store.endOverwritten("digest");
-  again.close();
-  const last = await home.open({ storage });
-  await home.pass(10_000);
-  expect(last.store.snapshot().overwritten).toEqual({});
-});

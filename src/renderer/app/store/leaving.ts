@@ -7,7 +7,6 @@ import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { keepAttached, loadAttached } from "./saved.ts";
 import type { StoreState } from "./state.ts";
-import { tellLater } from "./told.ts";
 
 /** What stood in a composer. */
 interface Written {
@@ -15,8 +14,6 @@ interface Written {
   reply?: Quote;
   /** The names of the files, which themselves end with the window. */
   files: readonly string[];
-  /** What gave way to another device's draft, as long as the person has not said that they know. */
-  overwritten?: string;
 }
 
 /** What was written for a gateway that was left. */
@@ -31,12 +28,9 @@ const leftKey = "halvex.left.";
 function leftFrom(raw: unknown): Left {
   const { marks, chats } = record(raw);
   const written = Object.entries(record(chats)).map(([chat, entry]): [string, Written] => {
-    const { text, reply, files, overwritten } = record(entry);
+    const { text, reply, files } = record(entry);
     const names = list(files).map(worded);
-    return [
-      chat,
-      { text: worded(text), reply: quoteFrom(reply), files: names, overwritten: worded(overwritten) },
-    ];
+    return [chat, { text: worded(text), reply: quoteFrom(reply), files: names }];
   });
   return { marks: list(marks).map(worded), chats: Object.fromEntries(written) };
 }
@@ -60,11 +54,9 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
 
   function giveBack(
     chat: string,
-    { text, reply, files: names, overwritten }: Written,
+    { text, reply, files: names }: Written,
     held: StoreState["attached"],
   ): void {
-    if (overwritten)
-      tellLater(store, "overwritten", chat, joined(overwritten, store.snapshot().overwritten[chat] ?? ""));
     if (!text.trim() && !reply && names.length === 0) return;
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: joined(text, drafts[chat] ?? "") },
@@ -111,7 +103,6 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       for (const pin of pinned[chat] ?? []) store.pinLine(chat, pin, "", false);
       store.hideLines(chat, hiddenLines[chat] ?? [], false);
       store.reply(chat);
-      store.endOverwritten(chat);
       store.draft(chat, "");
       store.keepDraft(chat);
       store.attach(chat, () => ({ files: [] }));
@@ -148,8 +139,6 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
           more = true;
         }
       }
-      for (const [chat, overwritten] of Object.entries(store.snapshot().overwritten))
-        chats[chat] = { text: "", files: [], ...chats[chat], overwritten };
       if (Object.keys(chats).length > 0) write(storage, leftKey + id, JSON.stringify({ marks, chats }));
       for (const chat of Object.keys(loadDrafts(storage))) keepDraft(storage, chat, { text: "", t: 0 });
       for (const [chat] of loadAttached(storage)) keepAttached(storage, chat, []);

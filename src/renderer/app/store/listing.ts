@@ -170,15 +170,10 @@ export function createListing(
       .filter((chat) => chat === id || idOf(chat) === id)
       .flatMap((chat) => work.outbox.of(chat))
       .flatMap(({ accepted, line }) => (accepted ? [] : unsentWords(line.text, line.files)));
-    const { drafts, overwritten, attached, thread, threadAt } = store.snapshot();
+    const { drafts, attached, thread, threadAt } = store.snapshot();
     const files = attached[id]?.files.map(({ name }) => name) ?? [];
     const answer = thread !== undefined && threadAt === id ? begunIn(store.storage, thread) : "";
-    return [
-      ...waiting,
-      ...unsentWords(drafts[id] ?? "", files),
-      ...unsentWords(overwritten[id] ?? "", []),
-      ...unsentWords(answer, []),
-    ];
+    return [...waiting, ...unsentWords(drafts[id] ?? "", files), ...unsentWords(answer, [])];
   }
 
   function hearDeleted(id: string): void {

@@ -209,10 +209,6 @@ export interface WholeTalks {
 /** What follows the person from one computer to the next, per chat: `sync.ts`. */
 export interface Sync {
   reply(chat: string, quote?: Quote): void;
-  /** The draft came from another device so lately that a press may be meant for what stood there. */
-  draftJustCame(chat: string): boolean;
-  /** The person has read what gave way to another device's draft. */
-  endOverwritten(chat: string): void;
   hideLine(chat: string, line: string, on?: boolean): void;
   /** All of them at once. */
   hideLines(chat: string, lines: readonly string[], on?: boolean): void;

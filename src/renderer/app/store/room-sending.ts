@@ -184,11 +184,7 @@ export function createRoomSending(
     const all = [...earlier, line].sort((one, next) => (one.at ?? 0) - (next.at ?? 0));
     returned.set(chat, all);
     const behind = [own, draft.includes(other) ? "" : other].filter(Boolean).join("\n\n");
-    work.cameBack.set(chat, work.cameBack.get(chat) ?? behind);
-    // Nobody types this: what another device does with it counts at once.
-    const typedAt = work.typedAt.get(chat) ?? Number.NEGATIVE_INFINITY;
     store.draft(chat, [joined(all), behind].filter(Boolean).join("\n\n"));
-    work.typedAt.set(chat, typedAt);
     const { quote } = extraOf(item);
     if (quote && !replying[chat]) store.reply(chat, quote);
     store.keepDraft(chat);

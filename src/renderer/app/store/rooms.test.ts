@@ -254,46 +254,24 @@ test("who of a room has missed a message that others got is named", async () => 
   expect(state().drafts[room] ?? "").toBe("");
 });
 
-test("a message that came back stays before what is written to the room on another device", async () => {
-  const { store, state, pass, setLink, open, close, storage, answers } = await begin();
+test("a message that came back stays in the draft though something else is written to the room on another device", async () => {
+  const { store, state, pass, setLink, open, answers } = await begin();
   const other = await open();
   answers["chat.send"] = () => {
     throw new Error("forbidden");
   };
   store.send(room, "周五的会我来主持");
   await pass(1000);
-  /** Without a connection the other device doesn't hear of the change. */
-  const writeApart = async (here: typeof store, change: string, text: string) => {
-    await other.setLink({ phase: "offline" });
-    here.draft(room, change);
-    await pass(10_000);
-    other.store.draft(room, text);
-    await pass(10_000);
-    await other.setLink({ phase: "ready" });
-    await pass(20_000);
-  };
   await setLink({ phase: "offline" });
   other.store.draft(room, "对了");
   await pass(10_000);
   await setLink({ phase: "ready" });
   await pass(20_000);
-  for (const { drafts } of [state(), other.store.snapshot()])
-    expect(drafts[room]).toBe("周五的会我来主持\n\n对了");
-
-  // Also once it was changed, and in the next window.
-  await writeApart(store, "周六的会我来主持\n\n对了", "我有事");
-  expect(state().drafts[room]).toBe("周六的会我来主持\n\n我有事");
-  close();
-  const heir = await open({ storage });
-  await writeApart(heir.store, "周日的会我来主持\n\n我有事", "我有空");
-  expect(heir.store.snapshot().drafts[room]).toBe("周日的会我来主持\n\n我有空");
-
-  // Another device that has it may take it away.
-  other.store.draft(room, "周日的会我来主持");
-  await pass(5000);
+  const drafts = () => [state(), other.store.snapshot()].map(({ drafts }) => drafts[room]);
+  expect(drafts()).toEqual(["周五的会我来主持", "对了"]);
   other.store.draft(room, "");
-  await pass(5000);
-  expect(heir.store.snapshot().drafts[room]).toBe("");
+  await pass(20_000);
+  expect(drafts()).toEqual(["周五的会我来主持", "周五的会我来主持"]);
 });
 
 test.each([

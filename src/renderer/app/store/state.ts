@@ -56,7 +56,6 @@ export const tables = [
   "missed",
   "returned",
   "unanswered",
-  "overwritten",
   "visits",
 ] as const satisfies (keyof StoreState)[];
 
@@ -104,8 +103,6 @@ export interface StoreState {
   returned: PerChat<string>;
   /** Why somebody in a room did not answer, until the person comes there. */
   unanswered: PerChat<string>;
-  /** What was written in a composer and gave way to another device's draft, until the person has read it. */
-  overwritten: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */
   thread?: string;
   threadAt?: string;

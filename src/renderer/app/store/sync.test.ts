@@ -247,9 +247,13 @@ test("what was changed without a connection is told once there is one", async ()
   await pass(10_000);
   await one.setLink({ phase: "ready" });
   await pass(10_000);
-  for (const { store } of [one, other]) {
+  // Of what was written apart each keeps its own.
+  for (const [{ store }, words] of [
+    [one, "离线写的"],
+    [other, "较早的草稿"],
+  ] as const) {
     expect(store.snapshot()).toMatchObject({
-      drafts: { [chat]: "离线写的" },
+      drafts: { [chat]: words },
       hiddenLines: { [chat]: ["digest-1"] },
       pinned: { [chat]: [{ id: line.id, text: "记住" }] },
     });

@@ -1,7 +1,7 @@
 import { isOwner } from "../../../shared/link.ts";
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
-import { draftChat, keepDraft, loadDraft, loadDrafts, type SavedDraft } from "../chats/drafts.ts";
+import { draftChat, keepDraft, loadDraft, loadDrafts, type Quote } from "../chats/drafts.ts";
 import { createSharedDrafts } from "../chats/shared-drafts.ts";
 import { type ChatChange, createUntold } from "../chats/untold.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
@@ -13,7 +13,6 @@ import type { Core } from "./core.ts";
 import { type ChatEntry, entryFrom, inOrder } from "./marks.ts";
 import { endWarning, warnIfFleeting } from "./post.ts";
 import { dropMarks, keepMarks, keepSeen, seenIn } from "./saved.ts";
-import { tellLater } from "./told.ts";
 
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
@@ -36,19 +35,10 @@ export function createSync(store: Core & Sync): Sync {
   const drafts = createSharedDrafts(
     {
       ...store,
-      isLinked: () => store.snapshot().link.phase === "ready",
-      written: draftOf,
-      typedAt: (chat) => work.typedAt.get(chat),
-      isRewritten,
+      written: (chat) => (isRewritten(chat) ? "" : draftOf(chat).text),
+      look: () => store.syncChats(),
       tell: (chat, change) => store.tellChat(chat, change),
-      cameBack: work.cameBack,
-      keepInSight(chat, words) {
-        const told = store.snapshot().overwritten[chat] ?? "";
-        if (told.includes(words)) return;
-        // Whoever writes on there adds to the words.
-        const before = words.startsWith(told) ? "" : `${told}\n`;
-        tellLater(store, "overwritten", chat, before + words);
-      },
+      take,
     },
     untold,
   );
@@ -64,11 +54,6 @@ export function createSync(store: Core & Sync): Sync {
   const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
   /** By chat: the draft that ended here last. Who writes on at once leaves other windows no moment to hear of its end. */
   const ended = new Map<string, string>();
-  const noteReturned = (chat: string, draft?: SavedDraft): void => {
-    if (draft?.behind === undefined) work.cameBack.delete(chat);
-    else work.cameBack.set(chat, draft.behind);
-  };
-  for (const [chat, draft] of Object.entries(loadDrafts(storage))) noteReturned(chat, draft);
   /** Chats whose kept draft is another window's, with other words than the composer here. */
   const apart = new Set<string>();
   /** Drafts that storage is about to get. */
@@ -100,7 +85,7 @@ export function createSync(store: Core & Sync): Sync {
     const chat = draftChat(key);
     if (chat === undefined) return;
     const kept = loadDraft(storage, chat);
-    const { text, reply, t, begun: same, after } = kept ?? { text: "", t: clock.now() };
+    const { text, reply, begun: same, after } = kept ?? { text: "" };
     const own = store.snapshot().drafts[chat] ?? "";
     const here = begun.get(chat);
     if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
@@ -111,9 +96,7 @@ export function createSync(store: Core & Sync): Sync {
       return;
     }
     apart.delete(chat);
-    drafts.skip(chat, t);
     begun.set(chat, same);
-    noteReturned(chat, kept);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
@@ -229,10 +212,23 @@ export function createSync(store: Core & Sync): Sync {
     store.queueDraft(chat);
   }
 
+  /** Another Mac's draft stands here from now on. */
+  function take(chat: string, { text, reply, t }: { text: string; reply?: Quote; t: number }): void {
+    untold.settle(chat, "draft");
+    if (isRewritten(chat)) {
+      store.tell("drafted", { chat, text, reply });
+      return;
+    }
+    store.patch(({ drafts, replying }) => ({
+      drafts: { ...drafts, [chat]: text },
+      replying: { ...replying, [chat]: reply },
+    }));
+    keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat) });
+    if (!text) store.tell("emptied", { chat });
+  }
+
   return {
     syncChats: () => polls(),
-    draftJustCame: drafts.justCame,
-    endOverwritten: (chat) => tellLater(store, "overwritten", chat),
 
     adoptChat(chat, raw) {
       const { hidden, pins, draft, seen } = entryFrom(raw);
@@ -240,28 +236,14 @@ export function createSync(store: Core & Sync): Sync {
       const isOwn = (subject: string) => untold.of(chat, subject) !== undefined;
       const hiddenNow = merged(hidden, hiddenLines[chat], (line) => isOwn(`hide ${line}`));
       const pinsNow = inOrder(merged(pins, pinned[chat], ({ id }) => isOwn(`pin ${id}`)));
-      const told = draft && drafts.hear(chat, draft);
+      if (draft) drafts.hear(chat, draft);
       tellSent(chat);
-      const taken =
-        !told || isRewritten(chat) ? undefined : { ...told, text: drafts.withReturned(chat, told.text) };
-      if (told && !taken) store.tell("drafted", { chat, text: told.text, reply: told.reply });
       store.patch({
         ...(!equal(hiddenLines[chat] ?? [], hiddenNow) && {
           hiddenLines: { ...hiddenLines, [chat]: hiddenNow },
         }),
         ...(!equal(pinned[chat] ?? [], pinsNow) && { pinned: { ...pinned, [chat]: pinsNow } }),
-        ...(taken && {
-          drafts: { ...store.snapshot().drafts, [chat]: taken.text },
-          replying: { ...store.snapshot().replying, [chat]: taken.reply },
-        }),
       });
-      if (taken) {
-        const { text, reply, t } = taken;
-        keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat), behind: work.cameBack.get(chat) });
-        untold.settle(chat, "draft");
-        if (text !== told?.text) store.queueDraft(chat);
-        if (!text) store.tell("emptied", { chat });
-      }
       keepMarks(storage, chat, store.snapshot());
       const { t = 0 } = marks.get(chat) ?? {};
       // Two changes may come within a millisecond.
@@ -294,7 +276,7 @@ export function createSync(store: Core & Sync): Sync {
     queueDraft(chat) {
       const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
-      if (!rewritten && !isGuest()) drafts.note(chat);
+      if (!rewritten && !isGuest()) drafts.note(chat, { draft });
       if (draft.text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
@@ -317,9 +299,8 @@ export function createSync(store: Core & Sync): Sync {
           store.tell("emptied", { chat });
         }
         begun.delete(chat);
-        work.cameBack.delete(chat);
       } else if (!here) begun.set(chat, store.uuid());
-      const which = { begun: begun.get(chat), after: ended.get(chat), behind: work.cameBack.get(chat) };
+      const which = { begun: begun.get(chat), after: ended.get(chat) };
       if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), ...which });
       untold.keep(chat, "draft");
     },

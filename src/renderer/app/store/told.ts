@@ -10,7 +10,6 @@ const prefixes = {
   missed: "halvex.missed.",
   returned: "halvex.returned.",
   unanswered: "halvex.unanswered.",
-  overwritten: "halvex.overwritten.",
 } as const;
 
 type Table = keyof typeof prefixes;

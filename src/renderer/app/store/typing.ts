@@ -10,7 +10,7 @@ const warmFor = 60_000;
 const nothing: Attached = { files: [], coming: 0 };
 
 export function createTyping(store: Core & Sync): Typing {
-  const { clock, host, work } = store;
+  const { clock, host } = store;
   /** Bot id to the time of its last warm call. */
   const warmed = new Map<string, number>();
 
@@ -66,7 +66,6 @@ export function createTyping(store: Core & Sync): Typing {
       const { drafts, link, selection } = store.snapshot();
       const before = drafts[chat] ?? "";
       if (text === before) return;
-      work.typedAt.set(chat, clock.now());
       if (text) cue(chat, "glance");
       // Beside the composer others show only whether it holds words, and which once the chat is left.
       const typesOn = chat === selection && /\S/.test(before) && /\S/.test(text);

@@ -117,7 +117,7 @@ export function List({ bot, left, onGone }: ListProps) {
 /** Leads back to the end, and tells up here what has gone wrong since the reader left that. */
 function Back(props: ToEndProps) {
   const { chat } = useView();
-  const [fault = ""] = useStore(({ faults, overwritten }) => faults[chat] || overwritten[chat]);
+  const [fault = ""] = useStore(({ faults }) => faults[chat]);
   const [known, setKnown] = useState(fault);
   if (!fault && known) setKnown("");
   return <ToEnd {...props} told={fault === known ? undefined : fault} />;

@@ -13,7 +13,7 @@ import { ApprovalCard } from "../cards/lines.tsx";
 import { useRowSettled } from "../cards/settled.ts";
 import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
-import { Button, WordButton } from "../kit/Button.tsx";
+import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { intoView } from "../kit/into-view.ts";
 import { tellDone } from "./actions.ts";
@@ -61,10 +61,7 @@ function inSight(cards: HTMLElement): boolean {
 export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
   const view = useView();
   const { chat, store } = view;
-  const [{ fault, overwritten }] = useStore(({ faults, overwritten }) => ({
-    fault: faults[chat],
-    overwritten: overwritten[chat],
-  }));
+  const [fault] = useStore(({ faults }) => faults[chat]);
   const [name] = useStore(({ bots }) => rosterOf(bots).get(chat)?.name ?? "Bot");
   const [inTurn] = useStore(({ approvals }, store) => approvals.filter(store.inTurn).map(({ id }) => id));
   const place = useCardsPlace();
@@ -109,11 +106,6 @@ export function Waiting({ approvals }: { approvals: readonly Approval[] }) {
       )}
       {view.room && <Members />}
       <Failure />
-      {overwritten && (
-        <p className={styles.fault} role="status">
-          {overwritten} <WordButton onClick={() => store.endOverwritten(chat)}>知道了</WordButton>
-        </p>
-      )}
       {fault && (
         <p key={fault} ref={besideCards} className={styles.fault} role="status">
           {fault}

@@ -82,7 +82,6 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
   const nothing = blank && coming === 0;
   const send = () => {
-    if (store.draftJustCame(chat)) return;
     dictation.settle();
     const draft = store.snapshot().drafts[chat] ?? "";
     if ((!draft.trim() && !holds) || cutting) return;
