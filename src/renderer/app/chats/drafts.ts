@@ -1,4 +1,4 @@
-import { amount, isRecord, record, shape, worded, written } from "../../../shared/read.ts";
+import { amount, isRecord, record, shape, worded } from "../../../shared/read.ts";
 import { type KeyStorage, keysOf, type PageStorage, readJson, write } from "../surroundings/surroundings.ts";
 
 /** The line that a draft answers; the id may be empty. */
@@ -20,16 +20,9 @@ const readDraft = shape({
   reply: quoteFrom,
   /** When it was written. */
   t: amount,
-  /** The same in all windows that go on with these words. */
-  begun: written,
-  /** The draft that stood there before and is done with. */
-  after: written,
 });
 
-export type SavedDraft = Pick<ReturnType<typeof readDraft>, "text" | "reply" | "t"> & {
-  begun?: string;
-  after?: string;
-};
+export type SavedDraft = ReturnType<typeof readDraft>;
 
 /** The chat whose draft that key holds. */
 export const draftChat = (key: string): string | undefined =>

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { wait } from "../../../shared/clock.ts";
-import { loadDraft } from "../chats/drafts.ts";
 import type { ChatLine } from "../model/lines.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import type { Store } from "./ops.ts";
@@ -170,7 +169,7 @@ test("what is marked as unread is so in every window, until one opens it again o
 });
 
 test("another Mac's draft never takes the words from under the person's fingers", async () => {
-  const { one, other, open, pass } = await begin();
+  const { one, other, pass } = await begin();
   other.store.draft(chat, "别处写的");
   await pass(3000);
   one.store.draft(chat, "正在写");
@@ -178,32 +177,7 @@ test("another Mac's draft never takes the words from under the person's fingers"
   expect(one.store.snapshot().drafts[chat]).toBe("正在写");
   await pass(20_000);
   expect(other.store.snapshot().drafts[chat]).toBe("正在写");
-  const popOut = await open({ storage: one.storage });
-  one.store.draft(chat, "");
-  await pass(1000);
-  // Neither has heard of the other yet.
-  one.store.draft(chat, "重新写");
-  popOut.store.draft(chat, "另一个窗口");
-  await pass(20_000);
-  expect(one.store.snapshot().drafts[chat]).toBe("重新写");
 });
-
-test.each(["main window", "pop-out"])(
-  "what is written in the %s outlasts other words of another",
-  async (place) => {
-    const { one, open, pass } = await begin();
-    const popOut = await open({ storage: one.storage, quiet: true });
-    const [first, second] = place === "pop-out" ? [popOut, one] : [one, popOut];
-    const kept = () => loadDraft(one.storage, chat)?.text;
-    // Neither has heard of the other yet.
-    first.store.draft(chat, "先写的");
-    second.store.draft(chat, "后写的");
-    await pass(5000);
-    second.store.draft(chat, "");
-    await pass(5000);
-    expect(kept()).toBe("先写的");
-  },
-);
 
 test("who goes on in another window leaves nothing behind in the first", async () => {
   const { one, open, pass, clock } = await begin();

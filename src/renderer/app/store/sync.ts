@@ -1,7 +1,7 @@
 import { isOwner } from "../../../shared/link.ts";
 import { cut, isRecord, number, record } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
-import { draftChat, keepDraft, loadDraft, loadDrafts, type Quote } from "../chats/drafts.ts";
+import { draftChat, keepDraft, loadDraft, type Quote } from "../chats/drafts.ts";
 import { createSharedDrafts } from "../chats/shared-drafts.ts";
 import { type ChatChange, createUntold } from "../chats/untold.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
@@ -50,12 +50,6 @@ export function createSync(store: Core & Sync): Sync {
   const leftUnread = new Set<string>();
   /** Chats that were there before this device: they count as seen until the gateway tells. */
   const assumed = new Set<string>();
-  /** By chat: which draft it is, however it is changed, and in whichever window. */
-  const begun = new Map(Object.entries(loadDrafts(storage)).map(([chat, { begun }]) => [chat, begun]));
-  /** By chat: the draft that ended here last. Who writes on at once leaves other windows no moment to hear of its end. */
-  const ended = new Map<string, string>();
-  /** Chats whose kept draft is another window's, with other words than the composer here. */
-  const apart = new Set<string>();
   /** Drafts that storage is about to get. */
   const unkept = new Map<string, () => void>();
 
@@ -80,28 +74,16 @@ export function createSync(store: Core & Sync): Sync {
     return store.snapshot().rewriting[chat] !== undefined;
   }
 
-  /** What another window of this device has written stands here too, unless the person has written something else. */
+  /** What is written in one window of this device stands in all: nobody writes in two at once. */
   view.onStored((key) => {
     const chat = draftChat(key);
-    if (chat === undefined) return;
-    const kept = loadDraft(storage, chat);
-    const { text, reply, begun: same, after } = kept ?? { text: "" };
-    const own = store.snapshot().drafts[chat] ?? "";
-    const here = begun.get(chat);
-    if (!kept && apart.delete(chat) && own !== "") return store.queueDraft(chat);
-    const mine = kept && same !== here && !(here && after === here) && !text.includes(own);
-    // The person may go on in the other window at once: it has all that storage was given here.
-    if (mine || unkept.has(chat)) {
-      if (kept && text !== own) apart.add(chat);
-      return;
-    }
-    apart.delete(chat);
-    begun.set(chat, same);
+    if (chat === undefined || unkept.has(chat) || isRewritten(chat)) return;
+    const { text, reply } = loadDraft(storage, chat) ?? { text: "" };
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
     }));
-    if (here && same !== here) store.tell("emptied", { chat });
+    if (!text) store.tell("emptied", { chat });
   });
 
   function setSeen(chat: string, line: string, at = lineAt(store.snapshot().lines[chat] ?? [], line)): void {
@@ -223,7 +205,7 @@ export function createSync(store: Core & Sync): Sync {
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
     }));
-    keepDraft(storage, chat, { text, reply, t, begun: begun.get(chat) });
+    keepDraft(storage, chat, { text, reply, t });
     if (!text) store.tell("emptied", { chat });
   }
 
@@ -290,18 +272,8 @@ export function createSync(store: Core & Sync): Sync {
       unkept.get(chat)?.();
       unkept.delete(chat);
       const draft = draftOf(chat);
-      // What another window's composer still holds is not taken away by emptying this one.
-      if (draft.text.trim() !== "" || draft.reply) apart.delete(chat);
-      const here = begun.get(chat);
-      if (draft.text === "") {
-        if (here) {
-          ended.set(chat, here);
-          store.tell("emptied", { chat });
-        }
-        begun.delete(chat);
-      } else if (!here) begun.set(chat, store.uuid());
-      const which = { begun: begun.get(chat), after: ended.get(chat) };
-      if (!apart.has(chat)) keepDraft(storage, chat, { ...draft, t: clock.now(), ...which });
+      if (draft.text === "") store.tell("emptied", { chat });
+      keepDraft(storage, chat, { ...draft, t: clock.now() });
       untold.keep(chat, "draft");
     },
 
@@ -397,7 +369,7 @@ export function createSync(store: Core & Sync): Sync {
       for (const cancel of unkept.values()) cancel();
       untold.clear();
       drafts.clear();
-      for (const table of [marks, seenAt, unkept, begun, ended, leftUnread, assumed, apart]) table.clear();
+      for (const table of [marks, seenAt, unkept, leftUnread, assumed]) table.clear();
       dropMarks(storage);
     },
   };
