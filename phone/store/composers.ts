@@ -1,18 +1,16 @@
 import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import { farewellTo, unsentWords } from "../../src/renderer/app/chats/farewell.ts";
 import { marksIn, marksOf } from "../../src/renderer/app/chats/gateway-marks.ts";
-import { answerKey, lastSaid } from "../../src/renderer/app/model/answers.ts";
 import type { Attachment } from "../../src/renderer/app/model/attachments.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
-import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
 import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
-import { type Core, fault, isLinked, NotSent } from "./core.ts";
+import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
 import {
@@ -250,10 +248,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       // A card may say again, or otherwise, what still stands in the composer.
       if (before && (again || (card && before.card))) takeBack(chat, before, before.problem);
       // Under the same key it arrives only once.
-      const lines = snapshot().lines[chat] ?? [];
-      const key = extra.answers && !isLinked(core) && answerKey(extra.answers, lastSaid(lines));
-      const isFree = key && !isRoom(chat) && !lines.some((line) => isCopy(line, key));
-      const nonce = again?.nonce ?? (isFree ? key : uuid());
+      const nonce = again?.nonce ?? uuid();
       const at = clock.now();
       const letter: Unsent = { nonce, text, quote, files, members, at, card };
       waiting.add(attachments);

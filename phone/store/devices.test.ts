@@ -3,7 +3,6 @@ import type { Quote } from "../../src/renderer/app/chats/drafts.ts";
 import type { CoreOptions } from "../../src/renderer/app/store/core.ts";
 import { createStore as createMac } from "../../src/renderer/app/store/store.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
-import { record } from "../../src/shared/read.ts";
 import type { State } from "./state.ts";
 import { createStore as createPhone } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
@@ -23,7 +22,6 @@ const makers: Record<"Mac" | "phone", (options: CoreOptions) => Store> = {
 type Device = keyof typeof makers;
 
 const chat = "digest";
-const outdated = "这个问题已经在别处答过了";
 
 /** Two devices of one person. */
 async function open(kinds: [Device, Device], latency = 0) {
@@ -117,45 +115,6 @@ describe("written on a Mac, with another one beside it", () => {
     void one.store.send(chat, sent);
     await pass(20_000);
     expect(inSight()).toContain(sent === left ? "隧道里写的" : left);
-  });
-});
-
-describe.each<[Device, Device]>([
-  ["Mac", "phone"],
-  ["phone", "Mac"],
-  ["phone", "phone"],
-])("answered on a %s, with a %s beside it", (...kinds) => {
-  test("of two answers that waited for the link the Bot gets one, and the other says why it stays", async () => {
-    const { devices, one, pass, world } = await open(kinds, 50);
-    const question = one.store.snapshot().lines[chat]!.findLast(({ role }) => role === "bot")!.id;
-    const texts = ["周三", "周五"];
-    let connect = () => {};
-    const back = new Promise<void>((done) => {
-      connect = done;
-    });
-    for (const device of devices) {
-      device.answers.reconnect = () => back;
-      await device.setLink({ phase: "offline" });
-    }
-    const sent = devices.map(({ store }, place) => store.send(chat, texts[place]!, { answers: question }));
-    await pass(60_000);
-    for (const device of devices) void device.setLink({ phase: "ready" });
-    connect();
-    await pass(30_000);
-    await Promise.all(sent);
-    const asked = world.request("chat.history", { sessionKey: `agent:${chat}:main`, agentId: chat });
-    await pass(1000);
-    const { messages } = record(await asked);
-    const heard = JSON.stringify(messages);
-    const [left, ...none] = texts.filter((text) => !heard.includes(text));
-    expect(none).toEqual([]);
-    const { drafts, faults, lines } = devices[texts.indexOf(left!)]!.store.snapshot();
-    const line = lines[chat]!.find((one) => one.role === "user" && one.text === left);
-    expect([drafts[chat], faults[chat], line]).toEqual(
-      line
-        ? [undefined, "", expect.objectContaining({ send: expect.objectContaining({ error: outdated }) })]
-        : [left, outdated, undefined],
-    );
   });
 });
 

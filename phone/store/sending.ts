@@ -1,10 +1,4 @@
-import {
-  answeredElsewhere,
-  answerKey,
-  isOutdone,
-  lastSaid,
-  whyOutdated,
-} from "../../src/renderer/app/model/answers.ts";
+import { lastSaid, whyOutdated } from "../../src/renderer/app/model/answers.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
@@ -12,7 +6,7 @@ import { sendable } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { type Chats, isCopy } from "./chats.ts";
 import type { Composers, SendExtra } from "./composers.ts";
-import { type Core, fault, NotSent, post, setOut } from "./core.ts";
+import { type Core, fault, post, setOut } from "./core.ts";
 import type { RoomSending } from "./room-sending.ts";
 import type { Runs } from "./runs.ts";
 
@@ -62,11 +56,6 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
         back,
       );
       if (core.work.gateway !== gateway) return true;
-      const shared = extra.answers && line.nonce === answerKey(extra.answers, said);
-      if (shared && (await core.load(bot))) {
-        const lines = core.snapshot().lines[bot] ?? [];
-        if (isOutdone(lines, line.nonce, message)) throw new NotSent(answeredElsewhere);
-      }
       core.arrive(bot);
       return true;
     } catch (error) {

@@ -1,6 +1,5 @@
 import type { BuyCard, Card, TakeoverCard } from "./cards.ts";
 import type { ChatLine } from "./lines.ts";
-import { cleanUser } from "./text.ts";
 
 /** What each choice of a card says to the Bot, by its label. */
 export function cardChoices(card: Card): Readonly<Record<string, string>> {
@@ -39,26 +38,13 @@ const isSaid = (line: ChatLine): boolean => line.role !== "user" || !line.send;
 
 const nameOf = (line: ChatLine): string => ("nonce" in line && line.nonce) || line.id;
 
-export const answeredElsewhere = "这个问题已经在别处答过了";
+const answeredElsewhere = "这个问题已经在别处答过了";
 
 /** The person's last message that the gateway has, by the name that all of their devices know. */
 export function lastSaid(lines: readonly ChatLine[]): string | undefined {
   const last = lines.findLast((line) => line.role === "user" && isSaid(line));
   return last && nameOf(last);
 }
-
-/**
- * The key of an answer that waits for the link. It is the same on every device where the question is answered so: of
- * these the gateway takes the first alone.
- */
-export const answerKey = (answers: string, said = ""): string => `answer-${answers}-${said}`;
-
-/** Whether under this message's key the gateway has taken another device's answer. */
-export const isOutdone = (lines: readonly ChatLine[], nonce: string, message: string): boolean =>
-  lines.some(
-    (line) =>
-      line.role === "user" && isSaid(line) && line.nonce === nonce && line.text !== cleanUser(message).text,
-  );
 
 /**
  * Why an answer that waited for the link is not to go out: since it was written the person has said something on another

@@ -2,13 +2,11 @@ import { wait } from "../../../shared/clock.ts";
 import { record } from "../../../shared/read.ts";
 import { missedLink } from "../../../shared/unheard.ts";
 import { linkBack } from "../chats/link-back.ts";
-import { answeredElsewhere, answerKey, lastSaid } from "../model/answers.ts";
+import { lastSaid } from "../model/answers.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine, SendState, UserLine } from "../model/lines.ts";
-import { isRoom } from "../model/rooms.ts";
 import { quoteOf, sendable } from "../model/text.ts";
 import { remember } from "../surroundings/sent.ts";
-import { holds } from "./arrivals.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { uploadFile } from "./upload.ts";
@@ -20,12 +18,6 @@ export const shownAfter = 3000;
 export const forgotten = "Bot 那边出了故障，这条没留下来";
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
-
-/** So long at most a device lets others go first with their answer. */
-const apart = 1500;
-
-/** Two devices may be back at the same moment. */
-export const letOthersFirst = ({ clock, random }: Core): Promise<void> => wait(clock, random() * apart);
 
 /** By then a window has heard that the link is gone. */
 const breakShows = 1000;
@@ -44,31 +36,12 @@ export function endWarning(core: Core, chat: string): void {
   if (core.snapshot().faults[chat] === fleeting) fault(core, chat, "");
 }
 
-/** The key of a new message. */
-export function nonceOf(core: Core, chat: string, lines: readonly ChatLine[], answers?: string): string {
-  const key = answers && answerKey(answers, lastSaid(lines));
-  const isFree = key && core.snapshot().link.phase !== "ready" && !isRoom(chat) && !holds(lines, key);
-  return isFree ? key : core.uuid();
-}
-
-/** Under its key the gateway has taken another device's answer: this one stands beside that, unsent. */
-export function outdone(core: Core, chat: string, item: OutboxItem): void {
-  const { outbox } = core.work;
-  const nonce = core.uuid();
-  const send = { state: "failed" as const, since: core.clock.now(), error: answeredElsewhere };
-  const own = { ...item, nonce, accepted: undefined, line: { ...item.line, id: nonce, send } };
-  outbox.set(
-    chat,
-    outbox.of(chat).map((one) => (one.nonce === item.nonce ? own : one)),
-  );
-}
-
 /** Shows what the person wrote, and keeps it until somebody has it. */
 export function take(core: Core, chat: string, text: string, extra: SendExtra): OutboxItem {
   const { attachments = [], quote, to, answers } = extra;
   const quoted = quote && quoteOf(quote.text);
   const lines = core.snapshot().lines[chat] ?? [];
-  const nonce = nonceOf(core, chat, lines, answers);
+  const nonce = core.uuid();
   const at = core.clock.now();
   const line: UserLine = {
     id: nonce,

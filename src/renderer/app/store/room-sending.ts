@@ -18,7 +18,6 @@ import {
   complete,
   endWarning,
   extraOf,
-  letOthersFirst,
   mark,
   mediaLine,
   redraw,
@@ -114,7 +113,6 @@ export function createRoomSending(
     mark(store, chat, nonce, { state: "sending", since: clock.now(), offlineAt });
     endWarning(store, chat);
     if (question === undefined) return;
-    await letOthersFirst(store);
     await store.loadRoom(chat);
     if (isAnswered(chat, question)) throw new Error("这个问题已经在别处答过了");
   }

@@ -1,5 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { answerKey, isOutdone, whyOutdated } from "../model/answers.ts";
+import { whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, type SendState, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -20,9 +20,7 @@ import {
   extraOf,
   forgotten,
   hopeless,
-  letOthersFirst,
   mark,
-  outdone,
   paragraphs,
   post,
   redraw,
@@ -150,18 +148,6 @@ export function createSending(
   // What the transcript shows has arrived, whatever became of the answer.
   store.on("shown", ({ chat, arrived }) => {
     if (arrived.size === 0) return;
-    const lines = store.snapshot().lines[chat] ?? [];
-    const late = outbox
-      .of(chat)
-      .filter(({ nonce, answers, message }) => answers && isOutdone(lines, nonce, message));
-    for (const item of late) {
-      stopRetry(item.nonce);
-      outdone(store, chat, item);
-    }
-    if (late.length > 0) {
-      store.tell("unsent", { chat });
-      return store.show(chat);
-    }
     for (const { nonce, accepted } of outbox.of(chat)) {
       if (accepted || !arrived.has(nonce)) continue;
       stopRetry(nonce);
@@ -248,8 +234,6 @@ export function createSending(
     signal.addEventListener("abort", endTurn);
     try {
       if (answers && written) {
-        // It goes by its own key: another device may be back at the same moment.
-        if (nonce !== answerKey(answers, said)) await letOthersFirst(store);
         await store.pull(id);
         signal.throwIfAborted();
         const { lines } = store.snapshot();

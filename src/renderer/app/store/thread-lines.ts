@@ -1,7 +1,6 @@
 import { cut } from "../../../shared/read.ts";
 import { endedBefore, type Feed, opened, preceded, renewed } from "../chats/feed.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { isOutdone } from "../model/answers.ts";
 import { type HistoryReader, historyOf } from "../model/history.ts";
 import { type ChatLine, isUnsent, lastAsked, type UserLine } from "../model/lines.ts";
 import { sameList } from "../model/same.ts";
@@ -11,7 +10,6 @@ import { withOutbox } from "./arrivals.ts";
 import type { Past } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
-import { outdone } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 
 const page = { limit: 200, maxChars: 20_000 };
@@ -129,8 +127,6 @@ export function createThreadLines(store: Core, isOpen: (key: string) => boolean)
     },
     show(key) {
       const all = [...past.lines(key)];
-      for (const item of work.outbox.of(key))
-        if (item.answers && isOutdone(all, item.nonce, item.message)) outdone(store, key, item);
       const items = work.outbox
         .inSight(key)
         .map((item) => (failedToReplace(item) ? { ...item, after: all.at(-1)?.id } : item));

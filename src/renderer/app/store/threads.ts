@@ -6,7 +6,7 @@ import { linkBack } from "../chats/link-back.ts";
 import { askReactions } from "../chats/reactions.ts";
 import { allSessions, latestSessions } from "../chats/sessions.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
-import { answerKey, lastSaid, whyOutdated } from "../model/answers.ts";
+import { lastSaid, whyOutdated } from "../model/answers.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { type ChatLine, isUnsent, lastAsked, type RunFailure, type UserLine } from "../model/lines.ts";
@@ -24,16 +24,7 @@ import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { OutboxItem } from "./ops.ts";
-import {
-  endWarning,
-  forgotten,
-  letOthersFirst,
-  mark,
-  nonceOf,
-  postThrough,
-  shownAfter,
-  warnIfFleeting,
-} from "./post.ts";
+import { endWarning, forgotten, mark, postThrough, shownAfter, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { createThreadLines, openingOf, titleOf } from "./thread-lines.ts";
 import { tellLater } from "./told.ts";
@@ -379,7 +370,6 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     const waits = () => outbox.of(key).some((one) => one.nonce === nonce && !one.accepted);
     const back = async () => {
       if (answers === undefined) return;
-      if (nonce !== answerKey(answers, said)) await letOthersFirst(store);
       await store.loadThread(key);
       const outdated = whyOutdated(linesOf(key), { answers, said }, handed, since);
       if (outdated) throw new Error(outdated);
@@ -577,8 +567,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
     },
 
-    sendThread: (key, typed, answers) =>
-      say(key, typed, nonceOf(store, key, linesOf(key), answers), { answers }),
+    sendThread: (key, typed, answers) => say(key, typed, store.uuid(), { answers }),
 
     async resendInThread(key, line) {
       await say(key, wholeOf(line), line.id, { instead: outbox.find(key, line.id)?.replaces });
