@@ -56,14 +56,12 @@ export async function patiently<T>(core: Core, ask: () => Promise<T | undefined>
 /** There was no link from the beginning: the gateway can't have the message. */
 export class NotSent extends Error {}
 
-/** While the link is away, whatever asks the gateway first asks for the link; `back` looks what has happened meanwhile. */
-async function reach(core: Core, back?: () => Promise<void>): Promise<void> {
+/** While the link is away, whatever asks the gateway first asks for the link. */
+async function reach(core: Core): Promise<void> {
   const { gateway } = core.work;
-  const away = !isLinked(core);
-  if (away) await core.host.reconnect();
+  if (!isLinked(core)) await core.host.reconnect();
   if (core.work.gateway !== gateway) throw new Error("已经换了云电脑，没有发出去");
   if (!isLinked(core)) throw new Error("还没连上云电脑");
-  if (away) await back?.();
 }
 
 export const isBusy = (core: Core, chat: string): boolean => core.snapshot().live[keyOf(chat)] !== undefined;
@@ -105,8 +103,8 @@ interface Letter {
 }
 
 /** Waits for the link before anything is sent. */
-export const setOut = (core: Core, back?: () => Promise<void>): Promise<void> =>
-  reach(core, back).catch((error: unknown) => {
+export const setOut = (core: Core): Promise<void> =>
+  reach(core).catch((error: unknown) => {
     throw new NotSent(messageOf(error));
   });
 
@@ -116,7 +114,6 @@ export async function post(
   chat: string,
   letter: Letter,
   files: readonly Attachment[] = [],
-  back?: () => Promise<void>,
 ): Promise<void> {
   const attachments = files.map(({ type, mimeType, name, content, origin, size }) => ({
     type,
@@ -127,11 +124,11 @@ export async function post(
     sizeBytes: size,
   }));
   const send = () => core.host.call("chat.send", { ...letter, ...(files.length > 0 && { attachments }) });
-  await setOut(core, back);
+  await setOut(core);
   const answer = await send().catch(async (error: unknown) => {
     if (isLinked(core)) throw error;
     // Nobody knows whether it has arrived; under the same key it arrives only once.
-    await reach(core, back);
+    await reach(core);
     return send();
   });
   const runId = string(record(answer).runId) || letter.idempotencyKey;

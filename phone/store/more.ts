@@ -1,50 +1,26 @@
 import { setFile } from "../../src/renderer/app/bot-files.ts";
 import { ownerOf } from "../../src/renderer/app/chats/entries.ts";
-import { deleteBot, greet, makeBot } from "../../src/renderer/app/chats/making.ts";
+import { deleteBot, makeBot } from "../../src/renderer/app/chats/making.ts";
 import { trailAdded } from "../../src/renderer/app/chats/trails.ts";
 import type { Bot } from "../../src/renderer/app/model/bots.ts";
 import { type Look, lookToAvatar } from "../../src/renderer/app/model/looks.ts";
 import { profileIn, writeAbout } from "../../src/renderer/app/model/profile.ts";
-import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
-import { amount, needing, shape, string, texts } from "../../src/shared/read.ts";
 import type { Approval, Decision, TrailEntry } from "../../src/shared/records.ts";
 import type { Chats } from "./chats.ts";
 import type { Core } from "./core.ts";
 import type { Listing } from "./listing.ts";
 
-const makingKey = "halvex.making";
-/** So long after its making a Bot that has not greeted the person does so. */
-const greetsFor = 600_000;
-
-const readMaking = needing(shape({ name: string, known: texts, at: amount }), "name");
-
 /** The Bots themselves, their computer on the screen, and what they ask. */
 export function createMore(core: Core & Chats & Listing) {
-  const { host, storage, clock, snapshot, patch } = core;
-  /** A Bot over whose making the page before this one ended. */
-  let begun = readMaking(readJson(storage, makingKey));
-
+  const { host, snapshot, patch } = core;
   /** Before the gateway lists the Bot so. */
   const show = (id: string, change: Partial<Bot>) =>
     patch(({ bots }) => ({ bots: bots.map((bot) => (bot.id === id ? { ...bot, ...change } : bot)) }));
 
   return {
     create(name: string, look: Look): Promise<string> {
-      const known = snapshot().bots.map(({ id }) => id);
-      write(storage, makingKey, JSON.stringify({ name, known, at: clock.now() }));
       const words = { nameless: "云电脑没有回 Bot 的编号", removable: "在列表里长按可以删掉它" };
-      return makeBot(core, name, look, words).finally(() => storage.removeItem(makingKey));
-    },
-    /** Lets a Bot say its first words whose page ended before. */
-    async greetLate(): Promise<void> {
-      const { name, known = [], at = 0 } = begun ?? {};
-      const bot = snapshot().bots.find((one) => one.name === name && !known.includes(one.id));
-      if (!begun || !snapshot().listed) return;
-      begun = undefined;
-      storage.removeItem(makingKey);
-      if (!bot || clock.now() - at >= greetsFor) return;
-      await greet(core, bot.id, bot.name, true).catch(() => {});
-      await core.load(bot.id);
+      return makeBot(core, name, look, words);
     },
     async update(agentId: string, { name, look }: { name?: string; look?: Look }): Promise<void> {
       const before = snapshot().bots.find(({ id }) => id === agentId);

@@ -1,10 +1,9 @@
-import { lastSaid, whyOutdated } from "../../src/renderer/app/model/answers.ts";
 import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { sendable } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
-import { type Chats, isCopy } from "./chats.ts";
+import type { Chats } from "./chats.ts";
 import type { Composers, SendExtra } from "./composers.ts";
 import { type Core, fault, post, setOut } from "./core.ts";
 import type { RoomSending } from "./room-sending.ts";
@@ -24,20 +23,11 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
     // Two Bots may have the same name.
     const others = mentions.filter(({ id, name }) => id !== bot && named.includes(name));
     const { gateway } = core.work;
-    const said = lastSaid(core.snapshot().lines[bot] ?? []);
     let departure = core.depart(bot, text, extra);
     const end = core.begin(bot);
-    const back = async () => {
-      const { answers } = extra;
-      if (!answers || !(await core.load(bot))) return;
-      const { nonce, at = 0 } = departure.line;
-      const others = (core.snapshot().lines[bot] ?? []).filter((line) => !isCopy(line, nonce));
-      const outdated = whyOutdated(others, { answers, said }, new Set(), at);
-      if (outdated) throw new Error(outdated);
-    };
     try {
       if (departure.before) {
-        await setOut(core, back);
+        await setOut(core);
         departure = await core.withoutSaid(bot, departure);
         if (core.work.gateway !== gateway) return false;
       }
@@ -53,7 +43,6 @@ export function createSending(core: Core & Chats & Runs & Composers & RoomSendin
         bot,
         sent,
         attachments.filter(({ id }) => letter.files.includes(id)),
-        back,
       );
       if (core.work.gateway !== gateway) return true;
       core.arrive(bot);

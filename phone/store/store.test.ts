@@ -223,44 +223,6 @@ test("a message that the gateway refuses comes back with a reason in Chinese", a
 });
 
 const sessionKey = "agent:main:main";
-const answeredElsewhere = (world: ReturnType<typeof phones>["world"]) =>
-  world.request("chat.send", { sessionKey, message: "周五", idempotencyKey: "x" });
-
-test.each([
-  ["waited for the link", "one that was given", false, answeredElsewhere, "这个问题已经在别处答过了"],
-  ["was lost with the link", "one that was given", true, answeredElsewhere, "这个问题已经在别处答过了"],
-  [
-    "waited for the link",
-    "a conversation that was begun afresh",
-    false,
-    (world) => world.request("sessions.reset", { key: sessionKey }),
-    "这个问题已经不在对话里了",
-  ],
-] satisfies [string, string, boolean, typeof answeredElsewhere, string][])(
-  "an answer that %s doesn't follow %s elsewhere",
-  async (_, __, lost, meanwhile, why) => {
-    const { open, pass, world } = phones();
-    const { store, answers, asked, setLink } = await open();
-    await pass(3000);
-    const question = store.snapshot().lines.main!.at(-1)!.id;
-    answers.reconnect = async () => {
-      await pass(1);
-      await meanwhile(world);
-      await setLink({ phase: "ready" });
-    };
-    answers["chat.send"] = async () => {
-      await setLink({ phase: "offline" });
-      throw new Error("连接断了，没有等到回答");
-    };
-    if (!lost) await setLink({ phase: "offline" });
-    void store.send("main", "周三", { answers: question });
-    await pass(10_000);
-    expect(asked("chat.send")).toHaveLength(lost ? 1 : 0);
-    const { drafts, faults } = store.snapshot();
-    expect([drafts.main, faults.main]).toEqual(["周三", why]);
-    expect(texts(store, "main")).not.toContain("周三");
-  },
-);
 
 test("what is written behind words that had arrived unnoticed goes alone", async () => {
   const { open, pass } = phones();
@@ -467,20 +429,6 @@ test.each([
     expect(other.store.snapshot().farewell).toBe("");
   },
 );
-
-test("a new Bot greets the person though the page ended over its making", async () => {
-  const { open, pass } = phones();
-  const first = await open();
-  await pass(3000);
-  first.answers["sessions.create"] = () => new Promise(() => {});
-  void first.store.create("小秋", { shape: "drop", color: "coral" });
-  await pass(3000);
-  first.close();
-  const { store } = await open({ storage: first.storage });
-  await pass(6000);
-  const [made] = store.snapshot().bots.filter(({ name }) => name === "小秋");
-  expect(texts(store, made!.id)).toEqual([expect.stringContaining("小秋")]);
-});
 
 test("of a Bot that the person deletes here nothing is told, though the answer gets lost", async () => {
   const { open, pass } = phones();

@@ -129,7 +129,6 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     gatewayBack.tell();
     void store.refresh().then(() => {
       store.goOn();
-      void store.greetLate();
     });
     store.catchUp();
     store.follow();
