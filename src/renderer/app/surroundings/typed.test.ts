@@ -52,9 +52,8 @@ test("what is typed while the words before are on their way goes on where those 
 
 test("a thread's words wait for their gateway, those of the page go with it", () => {
   const storage = memoryStorage();
-  // As a former version kept them.
-  storage.setItem("halvex.begun.agent:main:dashboard:1", "写到一半");
   const { typed } = open(storage);
+  typed.put("agent:main:dashboard:1 answer", "写到一半", true);
   typed.put(" lesson", "订酒店", true);
   typed.leave();
   const later = open(storage).typed;

@@ -1,9 +1,7 @@
 import { number, record, string } from "../../../shared/read.ts";
-import { entriesUnder, keysOf, readJson, removeUnder, type Surroundings, write } from "./surroundings.ts";
+import { entriesUnder, readJson, removeUnder, type Surroundings, write } from "./surroundings.ts";
 
 const prefix = "halvex.words.";
-/** Former versions kept the words of threads by themselves. */
-const former = "halvex.begun.";
 /** The disk gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
 /** So many places wait for the rest of their words; the oldest go first. */
@@ -43,11 +41,6 @@ export function createTyped({ storage, clock }: Surroundings) {
     }
     for (const place of unkept) store(place, typed.get(place));
     unkept.clear();
-  }
-
-  for (const key of keysOf(storage).filter((key) => key.startsWith(former))) {
-    store(`${key.slice(former.length)} answer`, storage.getItem(key));
-    storage.removeItem(key);
   }
 
   const table = {

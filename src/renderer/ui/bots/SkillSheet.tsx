@@ -1,7 +1,6 @@
 import { useRef, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { useOps } from "../../app/store/store.ts";
-import { useFormer } from "../cards/former.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
@@ -54,7 +53,6 @@ function Skill({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
   const [draft, setDraft, forget] = useWords(`skill ${id} ${first?.name}`, before, draftFrom);
   const latest = useRef(draft);
   latest.current = draft;
-  useFormer({ bot: id, skill: first?.name, hash: first?.hash }, setDraft, draftFrom);
   /** What is being saved is not lost with the sheet. */
   const onWay = useRef<SkillDraft>(undefined);
   const { name, description, body } = draft;

@@ -8,7 +8,6 @@ import { composing } from "../kit/keyboard.ts";
 import { whenWritten } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
 import styles from "./Ask.module.css";
-import { useFormer } from "./former.ts";
 import { Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -39,7 +38,6 @@ const letter = (index: number): string => String.fromCharCode(65 + index);
 export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardProps) {
   const { question, options, multi, allowCustom } = ask;
   const [{ picked, own }, set, forget] = useWords("answer", nothing, readPicks);
-  useFormer(ask, set, readPicks);
   const [written, writing] = useWritten();
   const asked = answer === undefined;
   const live = open && asked;

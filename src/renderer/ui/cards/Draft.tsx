@@ -11,7 +11,6 @@ import { usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
-import { useFormer } from "./former.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
@@ -24,7 +23,6 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useWords("mail", { subject: card.subject, text: card.text }, readMail);
-  useFormer(card, edit, readMail);
   // Each time that it is handed over there stands something else.
   const mark = kept.getItem(draftKey(card));
   const [handed, setHanded] = useWords("handed", !told && mark !== null);

@@ -13,7 +13,6 @@ import { Field, TextArea, toNextEmpty, useWritten } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { useWords } from "../kit/words.ts";
 import styles from "./Form.module.css";
-import { useFormer } from "./former.ts";
 import { Actions, Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -46,7 +45,6 @@ const readValues = (raw: unknown): FormValues => {
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
 export function FormCard({ form, answered, room = false, open, onSubmit }: FormCardProps) {
   const [values, setValues] = useWords("form", nothing, readValues);
-  useFormer(form, setValues, readValues);
   const [sent, setSent] = useState(false);
   const over = answered || sent;
   const live = open && !over;

@@ -10,7 +10,6 @@ import { Peek } from "../../kit/Peek.tsx";
 import { FadeImg } from "../../kit/Picture.tsx";
 import { useWords } from "../../kit/words.ts";
 import type { CardPlace } from "../card-place.ts";
-import { useFormer } from "../former.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import type { Answers } from "./answering.ts";
 import { said, told } from "./listing-texts.ts";
@@ -100,7 +99,6 @@ interface AskAboutProps extends Pick<CardPlace, "live" | "send"> {
 /** A field for whatever the person wants to know of one offer. */
 export function AskAbout({ item, placeholder, live, send }: AskAboutProps) {
   const [text, setText] = useWords(`about ${item.name}`, "", string);
-  useFormer(item, setText, string);
   const [asked, setAsked] = useState(false);
   const question = text.trim();
   const ask = async () => {
