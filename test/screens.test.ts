@@ -276,13 +276,6 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await memory.waitFor();
   await panel.getByRole("button", { name: "忘掉这条" }).nth(1).click();
   await memory.waitFor({ state: "detached" });
-  await press(panel, "撤销");
-  await memory.waitFor();
-  await panel.getByRole("button", { name: "忘掉这条" }).nth(1).click();
-  await panel.getByRole("tab", { name: "资料库" }).click();
-  await panel.getByRole("tab", { name: "记忆" }).click();
-  await panel.getByText("关于你").waitFor();
-  await memory.waitFor({ state: "detached" });
 
   await page.setViewportSize({ width: 420, height: 800 });
   await panel.getByRole("tab", { name: "资料库" }).click();

@@ -22,6 +22,8 @@ const minded: readonly Method[] = [
   "chat.send",
   "config.patch",
   "exec.approval.resolve",
+  // The others may have other ids by then.
+  "halvex.memory.forget",
   "halvex.upload.chunk",
   "halvex.upload.finish",
   "plugin.approval.request",

@@ -1,6 +1,5 @@
 import { type MemoryItem, readMemory } from "../../../shared/methods/bots.ts";
 import { many, record } from "../../../shared/read.ts";
-import { unlessDone } from "../../app/see-through.ts";
 import { useOps } from "../../app/store/store.ts";
 import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
@@ -21,18 +20,16 @@ const readItems = (answer: unknown): MemoryItem[] => many(readMemory)(record(ans
 export function MemoryList({ id }: { id: string }) {
   const { host } = useOps();
   const list = async () => readItems(await host.call("halvex.memory.list", { agentId: id }));
-  const { data, error, update } = useRemote(`memory:${id}`, list);
-  const { problem: failed, beside } = useActing();
+  const { data, error, update, reload } = useRemote(`memory:${id}`, list);
+  const { busy, problem: failed, act } = useActing();
   const unread = /unknown method|not found/i.test(error) ? "Bot 引擎更新之后才看得到记忆" : error;
 
   const forget = (item: MemoryItem) =>
-    beside(async () => {
-      const left = await unlessDone(
-        async () => readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })),
-        async () => !(await list()).some((one) => one.id === item.id),
-      );
-      update((now) => left ?? now?.filter((one) => one.id !== item.id) ?? []);
-    });
+    act(
+      item.id,
+      async () => readItems(await host.call("halvex.memory.forget", { agentId: id, id: item.id })),
+      (left) => update(() => left),
+    ).finally(reload);
 
   if (!data)
     return unread ? (
@@ -51,7 +48,12 @@ export function MemoryList({ id }: { id: string }) {
           <Section key={title} title={title}>
             {items.length === 0 && <p className={styles.note}>{empty}</p>}
             {items.map((item) => (
-              <MemoryRow key={`${id} ${item.id}`} item={item} onForget={() => forget(item)} />
+              <MemoryRow
+                key={`${id} ${item.id}`}
+                item={item}
+                busy={busy !== ""}
+                onForget={() => void forget(item)}
+              />
             ))}
           </Section>
         );
