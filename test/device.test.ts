@@ -196,33 +196,22 @@ test("a thread says that its Bot waits for a permission", async () => {
   await waits.waitFor({ state: "detached" });
 });
 
-test("elsewhere a command can be refused that is shown whole there, but only the person here allows it", async () => {
+test("elsewhere one reads that this computer waits, not for what, and no answer counts", async () => {
   const { page, card } = await joined({ channels: { shell: true } });
-  const mirrored = () => page.evaluate(() => halvex.call("plugin.approval.list"));
-  const hidden = [`touch ${"a".repeat(500)}`, "touch a\n---\ntouch b"].map((command, bot) =>
-    call("shell.run", { command }, { sessionKey: `agent:${bot}:main` }),
+  const answer = call("shell.run", { command: "touch made.txt" });
+  const { id } = await card();
+  const questions = await until(async () => {
+    const questions = (await page.evaluate(() => halvex.call("plugin.approval.list"))) as PluginQuestion[];
+    expect(questions).toHaveLength(1);
+    return questions;
+  });
+  expect(JSON.stringify(questions)).not.toContain("made.txt");
+  await page.evaluate(
+    (id) => halvex.call("plugin.approval.resolve", { id, decision: "deny" }),
+    questions[0]!.id!,
   );
-  const here = [await card(), await card()];
-  for (const decision of ["allow-once", "deny"] as const) {
-    const answer = call("shell.run", { command: "touch made.txt" });
-    const { id } = await card();
-    const questions = await until(async () => {
-      const questions = (await mirrored()) as PluginQuestion[];
-      expect(questions).toHaveLength(1);
-      return questions;
-    });
-    expect(questions[0]?.request.description).toContain("touch made.txt");
-    await page.evaluate((answer) => halvex.call("plugin.approval.resolve", answer), {
-      id: questions[0]?.id ?? "",
-      decision,
-    });
-    // Whoever allowed it elsewhere leaves the card waiting here.
-    if (decision === "allow-once") await decide(page, id, "deny");
-    expect(await answer).toEqual(refused("DENIED"));
-  }
-  expect(existsSync(join(home, "made.txt"))).toBe(false);
-  for (const { id } of here) await decide(page, id, "deny");
-  for (const answer of hidden) expect(await answer).toEqual(refused("DENIED"));
+  await decide(page, id, "once");
+  expect(await answer).toMatchObject({ ok: true });
 });
 
 test("a Bot reads and operates the applications that were allowed to it, and no other", async () => {

@@ -1,3 +1,4 @@
+import { toolName } from "../../shared/local.ts";
 import { record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
 
@@ -12,14 +13,9 @@ interface MirrorTools {
   now(): number;
   /** The card still waits here. */
   waits(id: string): boolean;
-  /** Hands on a refusal that was given elsewhere; fails when the card waits no more. */
-  decide(id: string, decision: Decision): void;
 }
 
-const most = { title: 80, pause: 480 };
 const leastMs = 5_000;
-/** What follows it counts as parameters, which a card shows only when asked. */
-const end = "\n---\n";
 
 interface Mirror {
   card: Approval;
@@ -28,8 +24,8 @@ interface Mirror {
 }
 
 /**
- * Shows this computer's cards on other devices, too, where they can be refused. The gateway tells nobody who answered, and
- * guests are among them: a yes counts only here.
+ * Tells the person's other devices that this computer waits for an answer, and nothing more: guests read it, too, and the
+ * gateway tells nobody who answered.
  */
 export class Mirrors {
   readonly #tools: MirrorTools;
@@ -45,23 +41,20 @@ export class Mirrors {
   async mirror(card: Approval): Promise<void> {
     const { deviceName, waits } = this.#tools;
     if (card.command === "vault.use" || this.#asking.has(card.id)) return;
-    const title = `在 ${await deviceName()} 上${card.title}`;
-    const pause = [card.pause, card.detail, card.code].filter(Boolean).join("。") || "这一步要你批准";
-    // Nobody can agree to what is cut off or folded away.
-    if (title.length > most.title || pause.length > most.pause || pause.includes(end)) return;
     this.#asking.add(card.id);
-    const id = await this.#request(card, title, `${pause}${end}{}`);
+    const what = card.category === "screen" ? "使用 App" : toolName(card.command);
+    const id = await this.#request(card, `在 ${await deviceName()} 上${what}`);
     this.#asking.delete(card.id);
     if (waits(card.id)) this.#open.set(card.id, { card, id });
     else if (id) this.#resolve(id, "deny");
   }
 
-  async #request(card: Approval, title: string, description: string): Promise<string> {
+  async #request(card: Approval, title: string): Promise<string> {
     const { callAside, now } = this.#tools;
     const answer = await callAside("plugin.approval.request", {
       pluginId: "halvex-mac",
       title,
-      description,
+      description: "到那台电脑上看和回答\n---\n{}",
       toolName: card.command,
       ...(card.sessionKey !== undefined && { sessionKey: card.sessionKey }),
       timeoutMs: Math.max(card.expiresAt - now(), leastMs),
@@ -78,19 +71,6 @@ export class Mirrors {
   catchUp(questions: readonly unknown[]): void {
     const asked = new Set(questions.map((question) => record(question).id));
     for (const { card, id } of this.#open.values()) if (!asked.has(id)) void this.mirror(card);
-  }
-
-  /** Somebody elsewhere answered. */
-  resolved(payload: unknown): void {
-    const { id, decision } = record(payload);
-    const [card] = [...this.#open].find(([, mirror]) => mirror.id === id) ?? [];
-    if (card === undefined || decision !== "deny") return;
-    this.#open.delete(card);
-    try {
-      this.#tools.decide(card, { decision });
-    } catch {
-      // It ran out meanwhile.
-    }
   }
 
   /** The card was answered here, or nothing may come of it any more; one that ran out leaves its mirror to do the same. */

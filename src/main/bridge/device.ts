@@ -86,7 +86,6 @@ export function createDevice(setting: DeviceSetting): Device {
     deviceName,
     now: clock.now,
     waits: (id) => bridge.pendingIds.includes(id),
-    decide: (id, decision) => bridge.decide(id, decision),
   });
 
   const bridge: Bridge = new Bridge({
@@ -265,9 +264,7 @@ export function createDevice(setting: DeviceSetting): Device {
       if (event === "exec.approval.requested" || event === "plugin.approval.requested")
         hearQuestion(call, event, payload, clock.now(), (card) => void announce(card));
       if (event === "exec.approval.resolved") drop(`exec:${string(record(payload).id)}`);
-      if (event !== "plugin.approval.resolved") return;
-      drop(`plugin:${string(record(payload).id)}`);
-      mirrors.resolved(payload);
+      if (event === "plugin.approval.resolved") drop(`plugin:${string(record(payload).id)}`);
     },
     listens: (window) => board.tell(window),
     detach: () => node.detach(),
