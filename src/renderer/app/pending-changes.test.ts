@@ -1,16 +1,6 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { noteOwn } from "./own-skills.ts";
-import {
-  asItStands,
-  blocker,
-  compare,
-  decide,
-  loadPending,
-  preview,
-  type RuleChange,
-  undoesChanges,
-} from "./pending-changes.ts";
+import { asItStands, blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -125,44 +115,12 @@ test("a change stays pending until it is really written", async () => {
   await decide(hostOf({ [path]: { proposal: { applied: true } } }), "a", cloud, true);
 });
 
-test("a skill's draft that undoes what the person changed is held against the skill, whenever it was written", async () => {
-  let draft = "";
-  const host = hostOf({ "halvex.skills.read": { content: "旧的\n我加的" } });
-  const call = host.call as (name: string, ...rest: unknown[]) => Promise<unknown>;
-  host.call = (async (name: string, ...rest: unknown[]) =>
-    name === "skills.workshop.read" ? { content: draft } : call(name, ...rest)) as Host["call"];
-  const item = { kind: "skill", id: "d", name: "周报", summary: "", replaces: true, at: 0 } as const;
-  noteOwn("a", "周报", "旧的\n抄送给他", "旧的\n我加的");
-  for (const [text, undoes] of [
-    ["旧的\n它加的", true],
-    ["旧的\n我加的\n抄送给他", true],
-    ["它改的\n我加的\n它加的", false],
-  ] as const) {
-    draft = text;
-    expect(await compare(host, "a", item)).toEqual({ before: undoes ? "旧的\n我加的" : "", after: text });
-  }
-  await decide(host, "a", item, true);
-  expect(undoesChanges("a", item, "旧的")).toBe(true);
-  draft = "旧的";
-  await decide(host, "a", item, true);
-  expect(undoesChanges("a", item, "旧的")).toBe(false);
-});
-
-test("what the person changes on another device while a draft waits is theirs as well", async () => {
-  const skill = { content: "旧的" };
+test("a skill's draft is held against the skill that it replaces", async () => {
   const host = hostOf({
-    "skills.workshop.list": { skills: [{ name: "月报" }], drafts: [{ id: "d", skillName: "月报" }] },
+    "halvex.skills.read": { content: "旧的\n我加的" },
     "skills.workshop.read": { content: "旧的\n它加的" },
-    "halvex.skills.read": skill,
   });
-  const [draft] = await loadPending(host, "b");
-  expect(await asItStands(host, "b", draft!)).toMatchObject({ before: "" });
-  skill.content = "旧的\n在另一台加的";
-  expect(await asItStands(host, "b", draft!)).toMatchObject({ before: skill.content });
-  expect(undoesChanges("b", draft!, "旧的\n它加的")).toBe(true);
-  // Accepted here, the draft's own lines are nobody's change.
-  await decide(host, "b", draft!, true);
-  skill.content = "旧的\n它加的";
-  await loadPending(host, "b");
-  expect(undoesChanges("b", draft!, "旧的")).toBe(false);
+  const item = { kind: "skill", id: "d", name: "周报", summary: "", replaces: true, at: 0 } as const;
+  expect(await preview(host, "a", item)).toEqual({ before: "旧的\n我加的", after: "旧的\n它加的" });
+  expect(await preview(host, "a", { ...item, replaces: false })).toMatchObject({ before: "" });
 });

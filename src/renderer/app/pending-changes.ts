@@ -4,7 +4,6 @@ import { amount, isRecord, list, type Raw, record, records, string } from "../..
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { type DiffRow, merge } from "./model/profile.ts";
-import { forgetDrafted, forgetOwn, hasOwn, noteElsewhere, undoesOwn } from "./own-skills.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -36,7 +35,6 @@ export async function readPending(host: Remote, botId: string): Promise<PendingC
   const answerOf = (end: PromiseSettledResult<unknown>) =>
     end.status === "fulfilled" ? end.value : undefined;
   const skills = skillChanges(record(answerOf(workshop)));
-  if (workshop.status === "fulfilled") await lookElsewhere(host, botId, skills).catch(() => {});
   return [...skills, ...ruleChanges(answerOf(proposals), botId)].sort(
     (one, other) => timeOf(other) - timeOf(one),
   );
@@ -44,16 +42,6 @@ export async function readPending(host: Remote, botId: string): Promise<PendingC
 
 const readSkill = async (host: Remote, agentId: string, name: string): Promise<string> =>
   string(record(await host.call("halvex.skills.read", { agentId, name })).content);
-
-async function lookElsewhere(host: Remote, botId: string, drafts: readonly SkillChange[]): Promise<void> {
-  const replacing = drafts.filter(({ replaces }) => replaces);
-  const read = async ({ id, name }: SkillChange) => ({
-    id,
-    skill: name,
-    content: await readSkill(host, botId, name),
-  });
-  noteElsewhere(botId, await Promise.all(replacing.map(read)));
-}
 
 /** The same for who can do without: what can't be read is none. */
 export const loadPending = (host: Remote, botId: string): Promise<PendingChange[]> =>
@@ -86,7 +74,7 @@ const ruleChanges = (answer: unknown, botId: string): RuleChange[] =>
     .map(readProposal)
     .map((rule) => ({ kind: "rule", ...rule, title: rule.title || rule.file || "改规则" }));
 
-/** The texts before and after a change. A skill draft has no text before it. */
+/** The texts before and after a change. A new skill has none before it. */
 export async function preview(
   host: Remote,
   botId: string,
@@ -94,37 +82,19 @@ export async function preview(
 ): Promise<{ before: string; after: string }> {
   if (item.kind === "skill") {
     const params = { agentId: botId, name: item.name, draftId: item.id };
-    return { before: "", after: string(record(await host.call("skills.workshop.read", params)).content) };
+    const after = string(record(await host.call("skills.workshop.read", params)).content);
+    return { before: item.replaces ? await readSkill(host, botId, item.name) : "", after };
   }
   if (item.appliedBy === "cloud") return { before: item.current ?? "", after: item.result ?? "" };
   const { content } = await readFile(host, botId, item.file);
   return { before: content, after: merge(item.content ?? "", content, item.file) };
 }
 
-/** Whether its text would undo what the person has changed. */
-export const undoesChanges = (botId: string, item: PendingChange, after: string): boolean =>
-  item.kind === "skill" && undoesOwn(botId, item.name, after);
-
-/** The same, where a skill's draft that undoes the person's changes is held against the skill. */
-export async function compare(host: Remote, botId: string, item: PendingChange) {
-  const texts = await preview(host, botId, item);
-  if (item.kind === "rule" || !undoesChanges(botId, item, texts.after)) return texts;
-  return { ...texts, before: await readSkill(host, botId, item.name) };
-}
-
-/** Whether the latest draft of a skill would undo what the person has changed there. */
-export async function draftUndoes(host: Remote, botId: string, skill: string): Promise<boolean> {
-  const latest = (await readPending(host, botId)).find(
-    (item) => item.kind === "skill" && item.name === skill,
-  );
-  return latest !== undefined && undoesChanges(botId, latest, (await preview(host, botId, latest)).after);
-}
-
 /** A change as it stands by now, and what it comes to: the Bot may have gone on writing. */
 export async function asItStands<T extends PendingChange>(host: Remote, botId: string, item: T) {
   const now = (await loadPending(host, botId)).find(({ id, kind }) => id === item.id && kind === item.kind);
   const newest = (now as T | undefined) ?? item;
-  return { item: newest, ...(await compare(host, botId, newest)) };
+  return { item: newest, ...(await preview(host, botId, newest)) };
 }
 
 const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
@@ -165,14 +135,8 @@ export async function decide(
   before?: string,
 ): Promise<void> {
   if (item.kind === "skill") {
-    const undone =
-      approve &&
-      hasOwn(botId, item.name) &&
-      undoesChanges(botId, item, (await preview(host, botId, item)).after);
     const method = approve ? "skills.workshop.applyDraft" : "skills.workshop.discardDraft";
     await host.call(method, { agentId: botId, name: item.name, draftId: item.id });
-    if (approve) forgetDrafted(botId);
-    if (undone) forgetOwn(botId, item.name);
     return;
   }
   const answer = (body: { status: "approved" | "rejected"; apply?: boolean }) =>

@@ -1,5 +1,5 @@
 import { oneLine } from "../../../shared/visible.ts";
-import { blocker, type PendingChange, readPending, undoesChanges } from "../../app/pending-changes.ts";
+import { blocker, type PendingChange, readPending } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useRowSettled, useSettled } from "../cards/settled.ts";
@@ -35,7 +35,7 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
   const member = useMember();
   const { host } = useOps();
   const { data, reload } = useRemote(`pending:${bot}`, () => readPending(host, bot), { anew });
-  const { busy, problem, showing, show, settle, merge, close } = useDeciding(bot, reload);
+  const { busy, problem, showing, show, settle, close } = useDeciding(bot, reload);
   // The newest stands first, and pushes the others down.
   const still = useRowSettled(data?.map((item) => [item.id, titleOf(item), noteOf(item)].join()).join("\n"));
   const seen = useSettled(showing);
@@ -96,11 +96,6 @@ export function PendingSection({ bot, anew }: PendingSectionProps) {
       {showing && (
         <PendingSheet shown={showing} why={noteOf(showing.item)} problem={problem} onClose={close}>
           {decline(showing.item)}
-          {!member && undoesChanges(bot, showing.item, showing.after) && (
-            <Button size={28} disabled={busy} onClick={() => merge(showing.item)}>
-              让它合并
-            </Button>
-          )}
           {accept(showing.item)}
         </PendingSheet>
       )}

@@ -1,7 +1,6 @@
 import type { Host } from "../../../shared/channels.ts";
 import type { SkillFile } from "../../../shared/methods/bots.ts";
 import { record, records } from "../../../shared/read.ts";
-import { noteOwn } from "../../app/own-skills.ts";
 import { unlessDone } from "../../app/see-through.ts";
 
 /** Keeps a skill of a Bot: a new one, or in place of the version that was opened. */
@@ -17,7 +16,6 @@ export async function saveSkill(
     () => host.call("halvex.skills.save", { agentId, name, content, ...version }),
     async () => record(await host.call("halvex.skills.read", { agentId, name })).content === content,
   );
-  noteOwn(agentId, name, opened?.content ?? "", content);
 }
 
 /** Takes a skill out of use; it can be taken back. */

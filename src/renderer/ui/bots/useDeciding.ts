@@ -1,21 +1,17 @@
 import { useState } from "react";
-import { mergeText } from "../../app/own-skills.ts";
 import {
   asItStands,
   blocker,
   changedMeanwhile,
-  compare,
   decide,
   isUntold,
   type PendingChange,
-  undoesChanges,
+  preview,
   unseen,
 } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { type Shown, shownOf } from "./PendingSheet.tsx";
-
-const undone = "你自己改过这个技能，收下会丢掉你改的地方。";
 
 /** Shows what a Bot would change about itself, and settles it as the person decides: they agree to what they saw. */
 export function useDeciding(bot: string, reload: () => Promise<unknown>) {
@@ -28,11 +24,8 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     if (item.kind === "rule" && isUntold(item)) return tell(blocker(item));
     await act(
       `show ${item.id}`,
-      () => compare(host, bot, item),
-      ({ before, after }) => {
-        setShowing(shownOf(item, before, after));
-        if (undoesChanges(bot, item, after)) tell(undone);
-      },
+      () => preview(host, bot, item),
+      ({ before, after }) => setShowing(shownOf(item, before, after)),
     );
   };
   /** What agreeing changes by now, and what has to be said where the person has yet to see it. */
@@ -41,9 +34,7 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     const fresh = shownOf(now.item, now.before, now.after);
     const told = showing
       ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
-      : item.kind === "skill"
-        ? undoesChanges(bot, now.item, now.after) && undone
-        : unseen(fresh.rows);
+      : (item.kind === "rule" || fresh.rows.some(({ mark }) => mark === "-")) && unseen(fresh.rows);
     return { fresh, told };
   };
   const settle = (item: PendingChange, approve: boolean) =>
@@ -65,14 +56,9 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
         if (now?.told) tell(now.told);
       },
     );
-  /** The Bot joins its draft with what the person has changed; the new one waits for them in its turn. */
-  const merge = (item: PendingChange) => {
-    if (item.kind === "skill") void store.send(bot, mergeText(item.name));
-    close();
-  };
   const close = () => {
     setShowing(undefined);
     tell();
   };
-  return { busy: busy !== "", problem: problem || note, showing, show, settle, merge, close };
+  return { busy: busy !== "", problem: problem || note, showing, show, settle, close };
 }
