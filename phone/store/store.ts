@@ -127,9 +127,7 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     if (link.phase === "unpaired" || (arrived && pairing)) leave();
     if (!arrived) return;
     gatewayBack.tell();
-    void store.refresh().then(() => {
-      store.goOn();
-    });
+    void store.refresh().then(() => store.goOn());
     store.catchUp();
     store.follow();
     void store.readAsked();

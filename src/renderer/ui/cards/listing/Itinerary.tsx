@@ -27,13 +27,14 @@ export function Itinerary({ listing, place }: ListingProps) {
 
   function go() {
     setOpen(false);
-    answer(text);
+    if (expired) place.send(text);
+    else answer(text);
   }
   const actions = (
     <>
       <Button onClick={() => setOpen(!open)}>{open ? "关闭" : "完整详情"}</Button>
-      <Button tone="main" disabled={isOff(text)} early={early} onClick={go}>
-        {isGiven(text) ? "已发给 Bot" : next}
+      <Button tone="main" disabled={expired ? !place.live : isOff(text)} early={early} onClick={go}>
+        {!expired && isGiven(text) ? "已发给 Bot" : next}
       </Button>
     </>
   );

@@ -69,11 +69,11 @@ export function Strip({ listing, place }: ListingProps) {
           {refresh && (
             <Button
               size={28}
-              disabled={answers.isOff(refresh)}
+              disabled={!place.live}
               early={answers.early}
-              onClick={() => answers.answer(refresh)}
+              onClick={() => place.send(refresh)}
             >
-              {answers.isGiven(refresh) ? "已发给 Bot" : "刷新价格"}
+              刷新价格
             </Button>
           )}
           {more && <More more={more} answers={answers} />}

@@ -4,8 +4,8 @@ import { Button } from "../../kit/Button.tsx";
 import type { IconName } from "../../kit/Icon.tsx";
 import { open } from "../../kit/outside.ts";
 import type { CardPlace } from "../card-place.ts";
-import { useAnswers } from "../listing/answering.ts";
 import { Actions, Head } from "../parts/Frame.tsx";
+import { useSettled } from "../settled.ts";
 import styles from "./parts.module.css";
 
 interface ResultHeadProps {
@@ -56,12 +56,12 @@ interface ChipsProps extends Pick<CardPlace, "live" | "send"> {
 
 /** Questions that people ask next; one of them is sent with a click. */
 export function Chips({ prompts, live, send }: ChipsProps) {
-  const { isGiven, isOff, early, answer } = useAnswers(prompts.join(), { live, send });
+  const settled = useSettled(live, prompts.join());
   return (
     <Actions>
       {prompts.map((prompt) => (
-        <Button key={prompt} size={28} disabled={isOff(prompt)} early={early} onClick={() => answer(prompt)}>
-          {isGiven(prompt) ? "已发给 Bot" : prompt}
+        <Button key={prompt} size={28} disabled={!live} early={!settled} onClick={() => send(prompt)}>
+          {prompt}
         </Button>
       ))}
     </Actions>
