@@ -27,9 +27,7 @@ export function createAsked(core: Core) {
     const chat = seat ? roomId(seat.gid) : idOf(key);
     if (pluginId !== "halvex-mac" || !chat || !isOwner(snapshot().link)) return;
     drop(id);
-    // What it wants to do may name the computer once more.
-    const what = string(title).replace("上在你的电脑上", "上");
-    patch(({ asked }) => ({ asked: [...asked, { id: string(id), chat, title: what }] }));
+    patch(({ asked }) => ({ asked: [...asked, { id: string(id), chat, title: string(title) }] }));
     // Nobody tells of a question that has run out.
     const ends = number(expiresAtMs);
     if (ends !== undefined) clock.after(Math.max(0, ends - clock.now()), () => drop(id));

@@ -695,7 +695,7 @@ test("a chat tells of what a Mac asks for it, until that is answered or has run 
   const question = (id: string, pluginId: string, sessionKey: string) => ({
     id,
     expiresAtMs: clock.now() + 60_000,
-    request: { pluginId, title: "在 Mac 上在你的电脑上运行命令", sessionKey },
+    request: { pluginId, title: "在 Mac 上运行命令", sessionKey },
   });
   const { store, setLink } = await open({
     answers: { "plugin.approval.list": () => [question("1", "halvex-mac", sessionKey)] },
