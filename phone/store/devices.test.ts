@@ -10,9 +10,8 @@ import { noFiles } from "./waiting-files.ts";
 interface Store extends Pick<ReturnType<typeof createPhone>, "draft" | "reply"> {
   snapshot(): Pick<State, "drafts" | "replying" | "faults" | "lines"> & {
     farewell?: string;
-    overwritten?: Readonly<Record<string, string>>;
   };
-  send(chat: string, text: string, extra?: { quote?: Quote; answers?: string }): unknown;
+  send(chat: string, text: string, extra?: { quote?: Quote }): unknown;
 }
 
 const makers: Record<"Mac" | "phone", (options: CoreOptions) => Store> = {
@@ -37,7 +36,7 @@ async function open(kinds: [Device, Device], latency = 0) {
   const inSight = (id = chat) =>
     devices
       .map(({ store }) => store.snapshot())
-      .map((now) => [now.drafts[id], now.faults[id], now.farewell, now.overwritten?.[id]].join("|"))
+      .map((now) => [now.drafts[id], now.faults[id], now.farewell].join("|"))
       .join("|");
   return { ...world, devices, one, other, pass, inSight };
 }
@@ -116,6 +115,18 @@ describe("written on a Mac, with another one beside it", () => {
     await pass(20_000);
     expect(inSight()).toContain(sent === left ? "隧道里写的" : left);
   });
+});
+
+test("what was written on two Macs without a link stays in sight though both are back at once", async () => {
+  const { devices, pass, inSight } = await open(["Mac", "Mac"], 300);
+  for (const { setLink } of devices) await setLink({ phase: "offline" });
+  for (const [at, { store }] of devices.entries()) store.draft(chat, ["在路上", "到家了"][at]!);
+  await pass(10_000);
+  await Promise.all(devices.map(({ setLink }) => setLink({ phase: "ready" })));
+  await pass(30_000);
+  devices[1].store.draft(chat, "到家了，明天见");
+  await pass(30_000);
+  expect(inSight()).toMatch(/在路上.*到家了，明天见/);
 });
 
 test("what is written on a phone stays there, also when its page ends", async () => {

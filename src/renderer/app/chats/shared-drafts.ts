@@ -3,7 +3,7 @@ import { number, shape, worded } from "../../../shared/read.ts";
 import { trimmed } from "../model/text.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import type { KeyStorage } from "../surroundings/surroundings.ts";
-import { quoteFrom } from "./drafts.ts";
+import { type Quote, quoteFrom } from "./drafts.ts";
 import type { ChatChange, Untold } from "./untold.ts";
 
 const rests = 1500;
@@ -12,12 +12,17 @@ const rests = 1500;
 export const readDraft = shape({ text: worded, reply: quoteFrom, t: number, device: worded });
 type Told = Omit<ReturnType<typeof readDraft>, "t"> & { t: number };
 
+interface Written {
+  text: string;
+  reply?: Quote;
+}
+
 interface Page {
   clock: Clock;
   storage: KeyStorage;
   uuid(): string;
   /** What stands in the composer, unless that is an older message. */
-  written(chat: string): string;
+  written(chat: string): Written;
   /** Hears what other Macs have written. */
   look(): Promise<unknown>;
   tell(chat: string, change: ChatChange): unknown;
@@ -35,6 +40,8 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   const heard = new Map<string, number>();
   /** By chat: this Mac's own draft as the gateway has it. */
   const held = new Map<string, string>();
+  /** By chat: when the gateway got that. */
+  const toldAt = new Map<string, number>();
   /** By chat: what another Mac holds beside this one's words. */
   const beside = new Map<string, Told>();
   /** Drafts that are about to be sent. */
@@ -42,11 +49,17 @@ export function createSharedDrafts(page: Page, untold: Untold) {
 
   const newest = (chat: string): number => heard.get(chat) ?? untold.of(chat, "draft")?.heard ?? 0;
 
+  const holdsWords = (chat: string): boolean => page.written(chat).text.trim() !== "";
+
+  /** What stands in the composer is this Mac's own, and the gateway is yet to be told. */
+  const note = (chat: string): void =>
+    untold.note(chat, { draft: page.written(chat) }, clock.now(), newest(chat));
+
   function settle(chat: string): void {
     const theirs = beside.get(chat);
     const own = untold.of(chat, "draft");
     if (!theirs) return void (own && page.tell(chat, own.change));
-    if (page.written(chat).trim()) return;
+    if (holdsWords(chat)) return;
     beside.delete(chat);
     page.take(chat, theirs);
   }
@@ -67,9 +80,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     held: (chat: string): string | undefined => held.get(chat),
     letGo: (chat: string): unknown => held.delete(chat),
     rest,
-
-    /** What stands in the composer was changed here. */
-    note: (chat: string, change: ChatChange): void => untold.note(chat, change, clock.now(), newest(chat)),
+    note,
 
     /** Tells what the gateway should have taken by now, or all that it has not. */
     async tellLate(all: boolean): Promise<void> {
@@ -85,18 +96,28 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       const own = draft.device === device;
       if (own && draft.text) held.set(chat, trimmed(draft.text));
       else held.delete(chat);
-      if (draft.t <= newest(chat)) return;
+      // Two Macs may be back at the same moment: whoever has heard of a draft and goes on with it takes longer.
+      const since = draft.t - (toldAt.get(chat) ?? 0);
+      const apart = !own && since >= 0 && since < rests;
+      if (own) toldAt.set(chat, draft.t);
+      else toldAt.delete(chat);
+      if (draft.t <= newest(chat) && !apart) return;
+      if (apart && holdsWords(chat)) {
+        note(chat);
+        untold.keep(chat, "draft");
+      }
       heard.set(chat, draft.t);
       beside.delete(chat);
       if (own) return;
-      if (!untold.waits(chat, "draft") || !page.written(chat).trim()) page.take(chat, draft);
+      const same = draft.text === page.written(chat).text;
+      if (same || !untold.waits(chat, "draft") || !holdsWords(chat)) page.take(chat, draft);
       else if (draft.text.trim()) beside.set(chat, draft);
     },
 
     /** The gateway was left. */
     clear(): void {
       for (const cancel of resting.values()) cancel();
-      for (const table of [heard, held, beside, resting]) table.clear();
+      for (const table of [heard, held, toldAt, beside, resting]) table.clear();
     },
   };
 }

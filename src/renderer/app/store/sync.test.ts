@@ -319,3 +319,15 @@ test("what is written and sent in a chat's own window stays in no composer, at w
   await pass(15_000);
   expect(elsewhere.store.snapshot().drafts[chat] ?? "").toBe("");
 });
+
+test("words that a former version had kept beside a draft, or untold in it, stand in the composer", async () => {
+  const { other, open, pass } = await begin();
+  other.store.draft(chat, "别处写的");
+  await pass(5000);
+  const storage = memoryStorage();
+  storage.setItem(`halvex.draft.${chat}`, JSON.stringify({ text: "这里写的", t: 1, begun: "a" }));
+  storage.setItem("halvex.overwritten.analyst", JSON.stringify("这里原来写着：早"));
+  const { store } = await open({ storage });
+  await pass(30_000);
+  expect(store.snapshot().drafts).toMatchObject({ [chat]: "这里写的", analyst: "这里原来写着：早" });
+});

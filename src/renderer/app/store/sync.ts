@@ -1,13 +1,14 @@
 import { isOwner } from "../../../shared/link.ts";
-import { cut, isRecord, number, record } from "../../../shared/read.ts";
+import { cut, isRecord, number, record, worded } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
-import { draftChat, keepDraft, loadDraft, type Quote } from "../chats/drafts.ts";
+import { draftChat, draftUnder, keepDraft, loadDraft, type Quote } from "../chats/drafts.ts";
 import { createSharedDrafts } from "../chats/shared-drafts.ts";
 import { type ChatChange, createUntold } from "../chats/untold.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
+import { entriesUnder } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type ChatEntry, entryFrom, inOrder } from "./marks.ts";
@@ -18,6 +19,7 @@ import { dropMarks, keepMarks, keepSeen, seenIn } from "./saved.ts";
 const keptAfter = 300;
 const longestPin = 300;
 const toldAtOnce = 4;
+const formerBeside = "halvex.overwritten.";
 
 /** The line that a change is about. */
 const lineOf = (change: ChatChange): string | undefined =>
@@ -35,7 +37,7 @@ export function createSync(store: Core & Sync): Sync {
   const drafts = createSharedDrafts(
     {
       ...store,
-      written: (chat) => (isRewritten(chat) ? "" : draftOf(chat).text),
+      written: (chat) => (isRewritten(chat) ? { text: "" } : draftOf(chat)),
       look: () => store.syncChats(),
       tell: (chat, change) => store.tellChat(chat, change),
       take,
@@ -209,6 +211,20 @@ export function createSync(store: Core & Sync): Sync {
     if (!text) store.tell("emptied", { chat });
   }
 
+  // Former versions kept what had given way to another Mac's draft beside it, or in a composer without telling of it.
+  const beside = new Map(store.quiet ? [] : entriesUnder(storage, formerBeside));
+  for (const [chat, raw] of store.quiet ? [] : entriesUnder(storage, draftUnder("")))
+    if (record(raw).begun) beside.set(chat, beside.get(chat) ?? "");
+  for (const [chat, words] of beside) {
+    const { text, reply } = draftOf(chat);
+    const both = [text, worded(words)].filter(Boolean).join("\n\n");
+    store.patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: both } }));
+    drafts.note(chat);
+    untold.keep(chat, "draft");
+    keepDraft(storage, chat, { text: both, reply, t: clock.now() });
+    storage.removeItem(formerBeside + chat);
+  }
+
   return {
     syncChats: () => polls(),
 
@@ -256,10 +272,9 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     queueDraft(chat) {
-      const draft = draftOf(chat);
       const rewritten = isRewritten(chat);
-      if (!rewritten && !isGuest()) drafts.note(chat, { draft });
-      if (draft.text === "") store.keepDraft(chat);
+      if (!rewritten && !isGuest()) drafts.note(chat);
+      if (draftOf(chat).text === "") store.keepDraft(chat);
       else if (!unkept.has(chat))
         unkept.set(
           chat,
