@@ -127,3 +127,22 @@ test("a hidden Bot leaves the screen, and the primary one changes for the servic
   expect(store.snapshot().defaultId).toBe("digest");
   expect(store.pinned()).toEqual(["digest"]);
 });
+
+test.each([
+  ["the arrangement", { pins: ["analyst"], hidden: [], groups: [], order: [] }],
+  ["its revision", { rev: 1, changed: true }],
+])(
+  "what was arranged without a link is sent also where a former version had kept %s",
+  async (_, arranged) => {
+    const { open, pass } = simulate();
+    const other = await open();
+    await pass(1000);
+    other.store.setPrefs({ pins: ["analyst"] });
+    await pass(1000);
+    const storage = kept({ pins: ["analyst", "gallery"] });
+    storage.setItem("halvex.arranged", JSON.stringify(arranged));
+    await open({ storage });
+    await pass(30_000);
+    expect(other.store.pinned()).toEqual(["analyst", "gallery"]);
+  },
+);

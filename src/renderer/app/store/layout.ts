@@ -80,8 +80,10 @@ export function createArranging(store: Core & Arranging): Arranging {
     if (rev === 0 && storage.getItem(offeredKey) === null) know(0, shared({}));
     write(storage, offeredKey, "1");
     const known = record(readJson(storage, arrangedKey));
-    if (known.rev !== rev || !known.layout) {
-      const there = shared(rev === 0 ? {} : answer.layout);
+    const there = shared(rev === 0 ? {} : answer.layout);
+    // A former version kept the arrangement alone.
+    const isNews = "hidden" in known ? !equal(shared(layoutOf(known)), there) : known.rev !== rev;
+    if (isNews) {
       if (!equal(there, here)) adopt(there);
       know(rev, there);
       if (known.rev !== undefined) store.tell("arranged", undefined);
