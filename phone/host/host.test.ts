@@ -29,7 +29,10 @@ beforeEach(async () => {
   store = memoryStore();
   asked.length = 0;
 });
-afterEach(() => server.stop());
+afterEach(() => {
+  vi.useRealTimers();
+  return server.stop();
+});
 
 /** A page that has just opened, with what the phone kept. */
 async function open(answer = true, world: Partial<PhoneParts> = {}) {
@@ -73,6 +76,11 @@ test("a phone joins with a code, talks, and comes back by itself", async () => {
   await vi.waitFor(() => expect(texts().length).toBeGreaterThan(2), { timeout: 10_000 });
   // Each delta brings all that was said so far.
   expect(texts().at(-1)!.startsWith(texts()[0]!)).toBe(true);
+  // Its code has run out by then.
+  vi.setSystemTime(Date.now() + 3_600_000);
+  server.switches.cut();
+  await phase(host, "connecting");
+  await phase(host, "ready");
 
   const { host: later } = await open();
   expect(await later.state()).toMatchObject({ phase: "connecting" });
