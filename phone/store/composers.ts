@@ -28,6 +28,7 @@ import {
   type Unsent,
 } from "./unsent.ts";
 
+const brokenOff = "上次离开时它还在路上";
 /** So long a message waits to hear what has arrived before it. */
 const patience = 5000;
 
@@ -112,7 +113,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   const noteFiles = (chat: string, { nonce, text, at, files: ids }: Unsent) =>
     void rememberSent(nonce, { bot: chat, text, at }, filesOf(ids));
 
-  function doubt(chat: string, letter: Unsent, problem = ""): void {
+  function doubt(chat: string, letter: Unsent, problem: string): void {
     doubts.set(chat, { ...letter, problem });
     keepLetter(storage, chat, { ...letter, back: true });
   }
@@ -120,9 +121,11 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   /** The page that had sent it is gone. What a room has begun to answer goes on by itself. */
   function recover(chat: string, letter: Unsent): void {
     if (letter.begun) return;
+    core.withdraw(chat, letter.nonce);
     if (!letter.back) giveBack(chat, letter);
     mark(chat, letter.text);
-    doubt(chat, letter);
+    fault(core, chat, brokenOff);
+    doubt(chat, letter, brokenOff);
   }
 
   function arrive(chat: string): void {
@@ -302,8 +305,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {
       const problem = reasonOf(messageOf(error));
-      core.echo(chat);
-      core.show(chat);
+      core.withdraw(chat, letter.nonce);
       giveBack(chat, letter);
       mark(chat, letter.text);
       fault(core, chat, problem);

@@ -212,6 +212,27 @@ test.each([false, true])(
   },
 );
 
+test("a page that opens without a link shows the chat as it stood, and as unsent what did not go out", async () => {
+  const { open, pass } = phones();
+  const { store, answers, storage, setLink, close } = await open();
+  await pass(3000);
+  const before = texts(store, "digest");
+  await setLink({ phase: "offline" });
+  answers.reconnect = () => new Promise(() => {});
+  void store.send("digest", "在隧道里写的");
+  await pass(3000);
+  close();
+
+  const away = { reconnect: () => Promise.reject(new Error("连不上")) };
+  const { store: next } = await open({ storage, link: { phase: "offline" }, answers: away });
+  const shown = () => [texts(next, "digest"), next.snapshot().drafts.digest, next.snapshot().faults.digest];
+  expect(shown()).toEqual([before, "在隧道里写的", "上次离开时它还在路上"]);
+  next.draft("digest", "");
+  await next.loadEarlier("digest");
+  await next.send("digest", "再写一句");
+  expect(shown()).toEqual([before, "再写一句", "连不上"]);
+});
+
 test("a message that the gateway refuses comes back with a reason in Chinese", async () => {
   const { open, pass } = phones();
   const { store, answers } = await open();
