@@ -240,7 +240,7 @@ test("a session that is renewed while another gateway is tried is there to go ba
   expect(keeper.read().descriptor?.refresh).toBe("fresh");
 });
 
-test("an order whose answer is lost goes to no second address, and a dead first one is passed over", async () => {
+test("an order whose answer is lost goes to no second address, and to none that is dead", async () => {
   const descriptor = { headers: {}, receivedAt: 0, controlUrl: "https://a.example" };
   const keeper = await openRecord(memoryStore(), memoryStorage(), systemClock);
   keeper.write(() => ({ gateway: "wss://b.example", descriptor }));
@@ -261,6 +261,8 @@ test("an order whose answer is lost goes to no second address, and a dead first 
   await expect(order()).rejects.toThrow("没有等到回答");
   dead.add("a.example");
   await expect(order()).rejects.toThrow("没有等到回答");
+  dead.add("b.example");
+  await expect(order()).rejects.toThrow(/^连不上云端$/);
   expect(orders).toEqual(["a.example", "b.example"]);
 });
 

@@ -562,6 +562,21 @@ test("an emoji that is put on or taken off elsewhere goes so here, in a room too
   }
 });
 
+test("an emoji that is put on without a link is there for good once it is back, and the Bot knows", async () => {
+  const { open, pass } = phones();
+  const { store, asked, answers, setLink } = await open();
+  await pass(3000);
+  store.select("digest");
+  await pass(3000);
+  await setLink({ phase: "connecting" });
+  answers.reconnect = () => pass(2000).then(() => setLink({ phase: "ready" }));
+  const line = store.snapshot().lines.digest!.findLast((one) => one.role === "bot")!;
+  void store.react("digest", line, "🎉");
+  await pass(30_000);
+  expect(mineOf(reactionKey("digest", line.id))).toBe("🎉");
+  expect(asked("chat.send")).toHaveLength(1);
+});
+
 test("what comes while the list covers the open chat is new", async () => {
   const { open, pass, world } = phones();
   const { store } = await open();

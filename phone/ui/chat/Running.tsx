@@ -39,7 +39,8 @@ export function Running({ chat }: { chat: string }) {
 
 /** What the Bot does right now. */
 function Activity({ turn }: { turn: Turn }) {
-  const who = useBot(turn.speaker ?? "");
+  // Until the gateway has the message, it is the person who sends it.
+  const who = useBot((turn.runId && turn.speaker) ?? "");
   return (
     <p className={styles.activity} role="status">
       <Walker size={16} label="" />
