@@ -133,6 +133,25 @@ test("a new Bot is made, and goes with its profile", async () => {
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 });
 
+test("a Bot leaves a group only once the person knows what goes with it", async () => {
+  await joined();
+  await inList(/周会小组/).tap();
+  await page.getByTitle("查看详情").tap();
+  await page.getByRole("button", { name: "成员" }).tap();
+  const leave = page.getByRole("button", { name: "移出" });
+  for (const [answer, left] of [
+    ["取消", 3],
+    ["移出", 0],
+  ] as const) {
+    await leave.first().tap();
+    const question = page.getByRole("alertdialog");
+    await question.getByText("它在群里说过的话").waitFor();
+    await question.getByRole("button", { name: answer }).tap();
+    // Two members always stay.
+    await expect.poll(() => leave.count()).toBe(left);
+  }
+});
+
 test("what is written while a Bot's name is being saved still stands there", async () => {
   await joined();
   await inList(/小满/).tap();
