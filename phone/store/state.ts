@@ -33,7 +33,7 @@ export interface State {
   drafts: PerChat<string>;
   /** What came back into the composers unsent. It counts as long as the draft begins with it. */
   returned: PerChat<string>;
-  /** What the person had written, and another device has taken out of its composer. */
+  /** What the person had written to Bots that were deleted on another device. */
   farewell: string;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;

@@ -212,6 +212,18 @@ test.each([false, true])(
   },
 );
 
+test("what is written on a phone stays there, whatever a Mac writes", async () => {
+  const { open, pass, world, clock } = phones();
+  const { store, asked } = await open();
+  await pass(3000);
+  store.draft("digest", "写了一半");
+  const draft = { text: "早", t: clock.now() };
+  await world.request("halvex.chat.patch", { chat: "digest", device: "mac", draft });
+  await pass(30_000);
+  expect(store.snapshot().drafts.digest).toBe("写了一半");
+  expect(asked("halvex.chat.patch").filter((told) => "draft" in told)).toEqual([]);
+});
+
 test("a page that opens without a link shows the chat as it stood, and as unsent what did not go out", async () => {
   const { open, pass } = phones();
   const { store, answers, storage, setLink, close } = await open();
