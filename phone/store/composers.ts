@@ -13,6 +13,7 @@ import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
+import { holds } from "./state.ts";
 import {
   type Aside,
   asides,
@@ -65,16 +66,12 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   patch({ files: Object.fromEntries(attached) });
   const keep = keepDrafts(core);
 
-  /** The composer of that chat begins with these words. */
-  const holds = (chat: string, text: string): boolean =>
-    `${snapshot().drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
-
   /** Nothing that was written is lost: it stands in the composer again, above what was written since. */
   function giveBack(
     chat: string,
     { text, quote, files: ids }: Pick<Unsent, "text" | "quote" | "files">,
   ): void {
-    const stands = holds(chat, text);
+    const stands = holds(snapshot(), chat, text);
     patch(({ drafts, replying, files }) => {
       const there = files[chat] ?? [];
       const returned = filesOf(ids).filter(({ id }) => !there.some((file) => file.id === id));
@@ -99,7 +96,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   /** It had arrived after all: whoever found it in the composer would send it twice. */
   function takeBack(chat: string, { text, quote, files: ids }: Unsent, problem: string): void {
     mark(chat);
-    const stands = holds(chat, text);
+    const stands = holds(snapshot(), chat, text);
     patch(({ drafts, replying, files, faults }) => ({
       ...(stands && { drafts: { ...drafts, [chat]: (drafts[chat] ?? "").slice(text.length).trimStart() } }),
       ...(ids.length > 0 && {
