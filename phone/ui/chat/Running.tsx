@@ -32,7 +32,7 @@ export function Running({ chat }: { chat: string }) {
           等你在电脑上回答：{asked}
         </p>
       )}
-      {ready && !asked && turn && isWorking(turn) && <Activity turn={turn} />}
+      {turn && isWorking(turn) && (ready ? !asked : !turn.runId) && <Activity turn={turn} />}
     </>
   );
 }
