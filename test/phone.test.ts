@@ -133,6 +133,25 @@ test("a new Bot is made, and goes with its profile", async () => {
   await expect.poll(() => page.getByRole("dialog").count()).toBe(0);
 });
 
+test("a Bot leaves a group only once the person knows what goes with it", async () => {
+  await joined();
+  await inList(/周会小组/).tap();
+  await page.getByTitle("查看详情").tap();
+  await page.getByRole("button", { name: "成员" }).tap();
+  const leave = page.getByRole("button", { name: "移出" });
+  for (const [answer, left] of [
+    ["取消", 3],
+    ["移出", 0],
+  ] as const) {
+    await leave.first().tap();
+    const question = page.getByRole("alertdialog");
+    await question.getByText("它在群里说过的话").waitFor();
+    await question.getByRole("button", { name: answer }).tap();
+    // Two members always stay.
+    await expect.poll(() => leave.count()).toBe(left);
+  }
+});
+
 test("what is written while a Bot's name is being saved still stands there", async () => {
   await joined();
   await inList(/小满/).tap();
@@ -258,18 +277,27 @@ test("a chat's menu opens under a finger that rests, and under a mouse", async (
   await page.getByRole("main").getByText("搬家报价.xlsx").nth(1).waitFor();
 });
 
-test("the search leads to the message that was found, however busy the phone", async () => {
-  // It gets to nothing that has time.
-  await phone.addInitScript(() => Object.assign(globalThis, { requestIdleCallback: () => 0 }));
-  await joined();
-  await page.getByRole("button", { name: "搜索" }).tap();
-  await page.getByRole("combobox", { name: "搜索" }).fill("明天东京天气");
-  await page.getByRole("option", { name: /明天东京天气/ }).tap();
-  const line = page.getByRole("log").getByText("明天东京天气怎么样");
-  const inView = (element: Element) =>
-    new Promise((tell) => new IntersectionObserver(([at]) => tell(at!.isIntersecting)).observe(element));
-  await expect.poll(() => line.evaluate(inView)).toBe(true);
-});
+test.each([false, true])(
+  "the search leads to what was found, time and again (busy phone: %s)",
+  async (busy) => {
+    // It gets to nothing that has time.
+    if (busy) await phone.addInitScript(() => Object.assign(globalThis, { requestIdleCallback: () => 0 }));
+    await joined();
+    const line = page.getByRole("log").getByText("明天东京天气怎么样");
+    const inView = (element: Element) =>
+      new Promise((tell) => new IntersectionObserver(([at]) => tell(at!.isIntersecting)).observe(element));
+    for (let time = 0; time < 2; time++) {
+      await page.getByRole("button", { name: "搜索" }).tap();
+      await page.getByRole("combobox", { name: "搜索" }).fill("明天东京天气");
+      await page.getByRole("option", { name: /明天东京天气/ }).tap();
+      await expect.poll(() => line.evaluate(inView)).toBe(true);
+      const toEnd = page.getByRole("button", { name: "回到最新" });
+      await toEnd.tap();
+      await toEnd.waitFor({ state: "detached" });
+      await page.getByRole("button", { name: /^返回/ }).tap();
+    }
+  },
+);
 
 test("what a Bot writes joins no gateway, and is there after the next start", async () => {
   await joined();

@@ -102,12 +102,10 @@ export function createCloud({ keeper, edges, clock }: CloudTools) {
       headers: { ...headersNow(), ...(body !== undefined && { "content-type": "application/json" }) },
       ...(body !== undefined && { body: JSON.stringify(body) }),
     };
-    const all = bases();
-    for (const base of all) {
+    for (const base of bases()) {
       const url = onOrigin(base, path);
       if (!url) break;
-      const last = base === all.at(-1);
-      if (method !== "GET" && base !== answering && !last && !(await answers(base))) continue;
+      if (method !== "GET" && base !== answering && !(await answers(base))) continue;
       try {
         const answer = await edges.fetch(url.href, sent);
         answering = base;

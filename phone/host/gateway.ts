@@ -146,7 +146,6 @@ export async function openGateway(
     {
       url: "",
       bootstrapToken,
-      preferBootstrapToken: true,
       preferStoredScopes: true,
       clientName: "vezuzido-ios",
       clientDisplayName: "Halvex Bot",

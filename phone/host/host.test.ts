@@ -29,7 +29,10 @@ beforeEach(async () => {
   store = memoryStore();
   asked.length = 0;
 });
-afterEach(() => server.stop());
+afterEach(() => {
+  vi.useRealTimers();
+  return server.stop();
+});
 
 /** A page that has just opened, with what the phone kept. */
 async function open(answer = true, world: Partial<PhoneParts> = {}) {
@@ -73,6 +76,11 @@ test("a phone joins with a code, talks, and comes back by itself", async () => {
   await vi.waitFor(() => expect(texts().length).toBeGreaterThan(2), { timeout: 10_000 });
   // Each delta brings all that was said so far.
   expect(texts().at(-1)!.startsWith(texts()[0]!)).toBe(true);
+  // Its code has run out by then.
+  vi.setSystemTime(Date.now() + 3_600_000);
+  server.switches.cut();
+  await phase(host, "connecting");
+  await phase(host, "ready");
 
   const { host: later } = await open();
   expect(await later.state()).toMatchObject({ phase: "connecting" });
@@ -232,7 +240,7 @@ test("a session that is renewed while another gateway is tried is there to go ba
   expect(keeper.read().descriptor?.refresh).toBe("fresh");
 });
 
-test("an order whose answer is lost goes to no second address, and a dead first one is passed over", async () => {
+test("an order whose answer is lost goes to no second address, and to none that is dead", async () => {
   const descriptor = { headers: {}, receivedAt: 0, controlUrl: "https://a.example" };
   const keeper = await openRecord(memoryStore(), memoryStorage(), systemClock);
   keeper.write(() => ({ gateway: "wss://b.example", descriptor }));
@@ -253,6 +261,8 @@ test("an order whose answer is lost goes to no second address, and a dead first 
   await expect(order()).rejects.toThrow("没有等到回答");
   dead.add("a.example");
   await expect(order()).rejects.toThrow("没有等到回答");
+  dead.add("b.example");
+  await expect(order()).rejects.toThrow(/^连不上云端$/);
   expect(orders).toEqual(["a.example", "b.example"]);
 });
 

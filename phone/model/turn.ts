@@ -61,7 +61,9 @@ export function resumed(key: string, turn: Turn | undefined, run: unknown, now: 
 export const isWorking = ({ text, steps }: Turn): boolean =>
   text === "" || steps.some(({ running }) => running);
 
-export function doing({ steps }: Turn): string {
+export function doing({ steps, runId }: Turn): string {
   const step = steps.findLast(({ running }) => running) ?? steps.at(-1);
-  return step ? `在${step.label.replace(/^在/, "")}…` : "在想…";
+  if (step) return `在${step.label.replace(/^在/, "")}…`;
+  // Photos may be on their way for a minute.
+  return runId === undefined ? "正在发送…" : "在想…";
 }

@@ -63,6 +63,8 @@ export function createChats(core: Core & Marks) {
 
   /** Puts the chat's lines on screen, and what was just sent behind them as long as they don't hold it. */
   function show(chat: string): void {
+    // Until there is something newer, the last page's picture stays.
+    if (!sessionsOf(chat).some(transcripts.isRead)) return;
     const before = core.snapshot().lines[chat] ?? [];
     const deleted = new Set(core.snapshot().deleted[chat]);
     const told = read(chat, before).filter(({ id }) => !deleted.has(id));
@@ -204,6 +206,13 @@ export function createChats(core: Core & Marks) {
       if (line) echoes.set(chat, line);
       else echoes.delete(chat);
       if (line) core.patch(({ lines }) => ({ lines: { ...lines, [chat]: [...(lines[chat] ?? []), line] } }));
+    },
+    /** Takes away a message that did not go out. */
+    withdraw(chat: string, nonce: string): void {
+      echoes.delete(chat);
+      core.patch(({ lines }) => ({
+        lines: { ...lines, [chat]: (lines[chat] ?? []).filter(({ id }) => id !== nonce) },
+      }));
     },
     /** The gateway was left. */
     forget(): void {

@@ -13,6 +13,7 @@ import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
+import { holds } from "./state.ts";
 import {
   type Aside,
   asides,
@@ -28,6 +29,7 @@ import {
   type Unsent,
 } from "./unsent.ts";
 
+const brokenOff = "上次离开时它还在路上";
 /** So long a message waits to hear what has arrived before it. */
 const patience = 5000;
 
@@ -64,16 +66,12 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   patch({ files: Object.fromEntries(attached) });
   const keep = keepDrafts(core);
 
-  /** The composer of that chat begins with these words. */
-  const holds = (chat: string, text: string): boolean =>
-    `${snapshot().drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
-
   /** Nothing that was written is lost: it stands in the composer again, above what was written since. */
   function giveBack(
     chat: string,
     { text, quote, files: ids }: Pick<Unsent, "text" | "quote" | "files">,
   ): void {
-    const stands = holds(chat, text);
+    const stands = holds(snapshot(), chat, text);
     patch(({ drafts, replying, files }) => {
       const there = files[chat] ?? [];
       const returned = filesOf(ids).filter(({ id }) => !there.some((file) => file.id === id));
@@ -98,7 +96,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   /** It had arrived after all: whoever found it in the composer would send it twice. */
   function takeBack(chat: string, { text, quote, files: ids }: Unsent, problem: string): void {
     mark(chat);
-    const stands = holds(chat, text);
+    const stands = holds(snapshot(), chat, text);
     patch(({ drafts, replying, files, faults }) => ({
       ...(stands && { drafts: { ...drafts, [chat]: (drafts[chat] ?? "").slice(text.length).trimStart() } }),
       ...(ids.length > 0 && {
@@ -112,7 +110,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   const noteFiles = (chat: string, { nonce, text, at, files: ids }: Unsent) =>
     void rememberSent(nonce, { bot: chat, text, at }, filesOf(ids));
 
-  function doubt(chat: string, letter: Unsent, problem = ""): void {
+  function doubt(chat: string, letter: Unsent, problem: string): void {
     doubts.set(chat, { ...letter, problem });
     keepLetter(storage, chat, { ...letter, back: true });
   }
@@ -120,9 +118,11 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   /** The page that had sent it is gone. What a room has begun to answer goes on by itself. */
   function recover(chat: string, letter: Unsent): void {
     if (letter.begun) return;
+    core.withdraw(chat, letter.nonce);
     if (!letter.back) giveBack(chat, letter);
     mark(chat, letter.text);
-    doubt(chat, letter);
+    fault(core, chat, brokenOff);
+    doubt(chat, letter, brokenOff);
   }
 
   function arrive(chat: string): void {
@@ -302,8 +302,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     /** It did not get through, as far as is known. */
     comeBack(chat: string, { letter, before }: Pick<Departure, "letter" | "before">, error: unknown): void {
       const problem = reasonOf(messageOf(error));
-      core.echo(chat);
-      core.show(chat);
+      core.withdraw(chat, letter.nonce);
       giveBack(chat, letter);
       mark(chat, letter.text);
       fault(core, chat, problem);

@@ -75,7 +75,7 @@ export function createOthers(core: Core & Marks & Chats & Listing) {
   view.onFocus(lookNow);
   view.onVisibility(() => {
     lookNow();
-    // What was rearranged meanwhile, nobody tells.
+    // Nobody tells which Bot is the main one by now.
     if (isLinked(core) && view.visible()) relist();
   });
   ofGateway(() => storage.removeItem(key));

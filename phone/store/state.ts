@@ -33,7 +33,7 @@ export interface State {
   drafts: PerChat<string>;
   /** What came back into the composers unsent. It counts as long as the draft begins with it. */
   returned: PerChat<string>;
-  /** What the person had written, and another device has taken out of its composer. */
+  /** What the person had written to Bots that were deleted on another device. */
   farewell: string;
   replying: PerChat<Quote | undefined>;
   files: PerChat<readonly Attachment[]>;
@@ -51,10 +51,14 @@ export interface State {
   watching?: { id: string; teach: boolean };
 }
 
+/** The composer of that chat begins with these words. */
+export const holds = ({ drafts }: State, chat: string, text: string): boolean =>
+  `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
+
 /** What came back into the composer unsent, as long as the draft begins with it. */
-export function returnedIn({ returned, drafts }: State, chat: string): string {
-  const text = returned[chat] ?? "";
-  return `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`) ? text : "";
+export function returnedIn(state: State, chat: string): string {
+  const text = state.returned[chat] ?? "";
+  return holds(state, chat, text) ? text : "";
 }
 
 /** The tables by chat id or session key. */

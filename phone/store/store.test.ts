@@ -212,6 +212,39 @@ test.each([false, true])(
   },
 );
 
+test("what is written on a phone stays there, whatever a Mac writes", async () => {
+  const { open, pass, world, clock } = phones();
+  const { store, asked } = await open();
+  await pass(3000);
+  store.draft("digest", "写了一半");
+  const draft = { text: "早", t: clock.now() };
+  await world.request("halvex.chat.patch", { chat: "digest", device: "mac", draft });
+  await pass(30_000);
+  expect(store.snapshot().drafts.digest).toBe("写了一半");
+  expect(asked("halvex.chat.patch").filter((told) => "draft" in told)).toEqual([]);
+});
+
+test("a page that opens without a link shows the chat as it stood, and as unsent what did not go out", async () => {
+  const { open, pass } = phones();
+  const { store, answers, storage, setLink, close } = await open();
+  await pass(3000);
+  const before = texts(store, "digest");
+  await setLink({ phase: "offline" });
+  answers.reconnect = () => new Promise(() => {});
+  void store.send("digest", "在隧道里写的");
+  await pass(3000);
+  close();
+
+  const away = { reconnect: () => Promise.reject(new Error("连不上")) };
+  const { store: next } = await open({ storage, link: { phase: "offline" }, answers: away });
+  const shown = () => [texts(next, "digest"), next.snapshot().drafts.digest, next.snapshot().faults.digest];
+  expect(shown()).toEqual([before, "在隧道里写的", "上次离开时它还在路上"]);
+  next.draft("digest", "");
+  await next.loadEarlier("digest");
+  await next.send("digest", "再写一句");
+  expect(shown()).toEqual([before, "再写一句", "连不上"]);
+});
+
 test("a message that the gateway refuses comes back with a reason in Chinese", async () => {
   const { open, pass } = phones();
   const { store, answers } = await open();
@@ -539,6 +572,21 @@ test("an emoji that is put on or taken off elsewhere goes so here, in a room too
     await pass(5000);
     expect(mine()).toBeUndefined();
   }
+});
+
+test("an emoji that is put on without a link is there for good once it is back, and the Bot knows", async () => {
+  const { open, pass } = phones();
+  const { store, asked, answers, setLink } = await open();
+  await pass(3000);
+  store.select("digest");
+  await pass(3000);
+  await setLink({ phase: "connecting" });
+  answers.reconnect = () => pass(2000).then(() => setLink({ phase: "ready" }));
+  const line = store.snapshot().lines.digest!.findLast((one) => one.role === "bot")!;
+  void store.react("digest", line, "🎉");
+  await pass(30_000);
+  expect(mineOf(reactionKey("digest", line.id))).toBe("🎉");
+  expect(asked("chat.send")).toHaveLength(1);
 });
 
 test("what comes while the list covers the open chat is new", async () => {

@@ -175,12 +175,8 @@ export function useOps(): Store {
   return page;
 }
 
-const whole = (state: State): State => state;
-
 /** What `select` takes from the state, and the store; draws again only when that changes. */
-export function useStore(): [State, Store];
-export function useStore<T>(select: (state: State, store: Store) => T): [T, Store];
-export function useStore(select: (state: State, store: Store) => unknown = whole): [unknown, Store] {
+export function useStore<T>(select: (state: State, store: Store) => T): [T, Store] {
   const store = useOps();
   return [useTaken(store.subscribe, () => select(store.snapshot(), store)), store];
 }

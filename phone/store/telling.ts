@@ -12,7 +12,7 @@ import {
 import { messageOf } from "../../src/shared/scrub.ts";
 import { kickoffMessage, reactionMessage } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";
-import { type Core, fault, post } from "./core.ts";
+import { type Core, fault, post, setOut } from "./core.ts";
 import type { Runs } from "./runs.ts";
 
 const longestReaction = 120_000;
@@ -45,16 +45,19 @@ export function createTelling(core: Core & Chats & Runs) {
       const id = isRoom(chat) ? line.id.slice(agentId.length + 1) : line.id;
       // For the person's other devices; an emoji that was not there need not go.
       const about = { sessionKey, agentId, messageId: id };
-      const share = async () => {
+      const set = async () => {
         if (before) await ask(core, "session.reactions.set", { ...about, emoji: before, remove: true });
         if (emoji) await ask(core, "session.reactions.set", { ...about, emoji });
       };
-      void share();
-      if (!emoji) return;
+      const share = () => setOut(core).then(set, () => {});
+      if (!emoji) return share();
       const message = reactionMessage(emoji, id, "text" in line ? line.text : "");
       const end = core.begin(chat, speaker);
       try {
-        const tell = () => post(core, chat, { sessionKey, agentId, message, idempotencyKey: uuid() });
+        const tell = async () => {
+          await post(core, chat, { sessionKey, agentId, message, idempotencyKey: uuid() });
+          void share();
+        };
         if (!isRoom(chat)) return await tell();
         await core.replyTo(chat, sessionKey, longestReaction, tell);
         end();

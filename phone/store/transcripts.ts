@@ -22,6 +22,7 @@ export function createTranscripts(core: Core) {
   const feeds = new Map<string, Feed>();
   const readers = new Map<string, HistoryReader>();
 
+  const isRead = (key: string): boolean => feeds.has(key);
   const hasEarlier = (key: string): boolean => feeds.get(key)?.earlier !== undefined;
 
   /** `open` while a reply is in progress there. */
@@ -43,6 +44,7 @@ export function createTranscripts(core: Core) {
   }
 
   return {
+    isRead,
     hasEarlier,
     lines,
     back,

@@ -1,6 +1,8 @@
+import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
+import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
@@ -18,6 +20,7 @@ interface RoomMembersProps {
 export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
   const [{ bots, defaultId }] = useStore(({ bots, defaultId }) => ({ bots, defaultId }));
   const member = useMember();
+  const [leaver, setLeaver] = useState<Bot>();
   const members = (room.members ?? []).flatMap((one) => bots.find((other) => other.id === one) ?? []);
   const others = bots.filter((one) => !one.room && !members.includes(one));
   return (
@@ -37,11 +40,7 @@ export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
             }
           >
             {!member && members.length > 2 && (
-              <Button
-                size={36}
-                disabled={busy}
-                onClick={() => onChange((now) => now.filter((other) => other !== one.id))}
-              >
+              <Button size={36} disabled={busy} onClick={() => setLeaver(one)}>
                 移出
               </Button>
             )}
@@ -61,6 +60,20 @@ export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
             />
           ))}
         </Group>
+      )}
+      {leaver && (
+        <Confirm
+          title={`把「${leaver.name}」移出群聊？`}
+          action="移出"
+          danger
+          onCancel={() => setLeaver(undefined)}
+          onConfirm={() => {
+            setLeaver(undefined);
+            onChange((now) => now.filter((other) => other !== leaver.id));
+          }}
+        >
+          它在群里说过的话、你只对它说的话和发的文件都会从群里消失，再拉进来也找不回。
+        </Confirm>
       )}
     </>
   );

@@ -76,9 +76,10 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
     };
   });
   const { bot, lines, busy } = now;
-  const [finding, find] = useState<Sought>();
+  const [finding, find] = useState<{ first: Sought; at: number }>();
   useEffect(() => {
-    if (sought) find(sought);
+    // The same one may be looked for again.
+    if (sought) find({ first: sought, at: performance.now() });
   }, [sought]);
   const [hit, setHit] = useState<string>();
   const [over, setOver] = useState<Over>();
@@ -115,7 +116,7 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
   const menu = useChatMenu(bot, {
     profile,
     rename: () => setOver({ kind: "rename" }),
-    find: () => find({ words: "" }),
+    find: () => find({ first: { words: "" }, at: performance.now() }),
     remove: () => setOver({ kind: "delete" }),
   });
   const openMore = (at: Point) => setOver({ kind: "more", at });
@@ -126,8 +127,8 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
       <ChatHead bot={bot} busy={busy} onBack={onBack} onProfile={() => profile()} onMore={openMore} />
       {finding && (
         <Find
-          key={`${finding.line} ${finding.words}`}
-          first={finding}
+          key={finding.at}
+          first={finding.first}
           lines={lines}
           onHit={show}
           onEarlier={() => store.loadEarlier(chat)}

@@ -32,14 +32,15 @@ export function Running({ chat }: { chat: string }) {
           等你在电脑上回答：{asked}
         </p>
       )}
-      {ready && !asked && turn && isWorking(turn) && <Activity turn={turn} />}
+      {turn && isWorking(turn) && (ready ? !asked : !turn.runId) && <Activity turn={turn} />}
     </>
   );
 }
 
 /** What the Bot does right now. */
 function Activity({ turn }: { turn: Turn }) {
-  const who = useBot(turn.speaker ?? "");
+  // Until the gateway has the message, it is the person who sends it.
+  const who = useBot((turn.runId && turn.speaker) ?? "");
   return (
     <p className={styles.activity} role="status">
       <Walker size={16} label="" />

@@ -4,7 +4,7 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
-import { useOps } from "../../store/store.ts";
+import { useOps, useStore } from "../../store/store.ts";
 import styles from "./entry.module.css";
 import { Face } from "./Face.tsx";
 import { PhoneSheet } from "./PhoneSheet.tsx";
@@ -17,7 +17,11 @@ interface EntryDialogProps {
 
 /** Asks before a Bot or a room is deleted. */
 export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
-  const store = useOps();
+  const [rooms, store] = useStore(({ bots }) =>
+    bots
+      .flatMap(({ room, members, name }) => (room && members?.includes(bot.id) ? `「${name}」` : []))
+      .join(""),
+  );
   const { busy, problem, act } = useActing();
   const remove = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
   return (
@@ -32,7 +36,7 @@ export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
     >
       {bot.room
         ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
-        : "它的对话、记忆和文件都会从云电脑上删掉，找不回来。"}
+        : `它的对话${rooms && `（连同${rooms}里的）`}、记忆和文件都会从云电脑上删掉，找不回来。`}
       <Problem text={problem} />
     </Confirm>
   );

@@ -29,8 +29,7 @@ export function chatMenu(store: Store, bot: Bot, { onPanel, rename, remove }: Li
   const pin: MenuItem = {
     icon: pinned ? "unpin" : "pin",
     label: pinned ? "取消置顶" : "置顶",
-    // Another device may have done it meanwhile.
-    run: () => store.pinned().includes(id) === pinned && store.togglePin(id),
+    run: () => store.togglePin(id),
   };
   const unread: MenuItem = {
     icon: "unread",
