@@ -1,15 +1,25 @@
 import { type Bot, othersThan } from "../../app/model/bots.ts";
 import { dayKey } from "../../app/model/time.ts";
 import type { Acting } from "../kit/acting.ts";
+import { followers } from "./again.ts";
 import { chatName } from "./message-text.ts";
 import type { View } from "./view.ts";
 
 /** What a menu or a command does for the person, and says where that fails. */
 export type Act = Acting["act"];
 
-/** Has the Bot answer a message of the person anew. */
-export const regenerate = ({ chat, store }: View, act: Act, line: string): Promise<void> =>
-  act("regenerate", () => store.regenerate(chat, line), undefined, "没重新回答");
+/** Has the Bot answer a message of the person anew, and says where all that followed is then. */
+export function regenerate(view: View, act: Act, line: string): Promise<void> {
+  const { chat, store } = view;
+  const { lines, hiddenLines } = store.snapshot();
+  const count = followers(lines[chat], hiddenLines[chat], line);
+  const work = async () => {
+    await store.regenerate(chat, line);
+    const bring = () => view.set({ over: { kind: "versions" } });
+    if (count > 0) view.set({ removed: { count, kept: true, bring } });
+  };
+  return act("regenerate", work, undefined, "没重新回答");
+}
 
 /** Puts a message of the person back into the composer. */
 export const rewrite = ({ chat, store }: View, act: Act, line: string): Promise<void> =>

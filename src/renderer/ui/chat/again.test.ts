@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
-import { askedBefore } from "./again.ts";
+import { askedBefore, followers } from "./again.ts";
 
 const said = (id: string, more: object = {}) =>
   ({ id, role: "bot", text: id, files: [], ...more }) as ChatLine;
@@ -15,4 +15,12 @@ test.each([
   ["none across a report", [asked("1"), said("2", { routine: "早报" }), said("3")], [], "3", undefined],
 ])("an answer is given anew to %s", (_, lines, hidden, answer, question) => {
   expect(askedBefore(lines, hidden, answer)).toBe(question);
+});
+
+test.each([
+  ["nothing behind its answers", [asked("1"), said("2"), said("3"), asked("4", { send: {} })], 0],
+  ["later questions and answers", [asked("1"), said("2"), asked("3"), said("4"), said("5")], 3],
+  ["a routine's report", [asked("1"), said("2"), said("3", { routine: "早报" })], 1],
+])("answered anew, a question takes along %s", (_, lines, count) => {
+  expect(followers(lines, [], "1")).toBe(count);
 });

@@ -1,4 +1,5 @@
 import type { ChatLine } from "../../app/model/lines.ts";
+import { countsAsUnread } from "../../app/model/roles.ts";
 import { undeleted } from "../../app/model/status.ts";
 
 /**
@@ -18,4 +19,18 @@ export function askedBefore(
     if (line.role === "bot" && line.routine) return undefined;
   }
   return undefined;
+}
+
+/** How many messages come after that one and its answers: they go out of sight when it is answered anew. */
+export function followers(
+  all: readonly ChatLine[] | undefined,
+  hidden: readonly string[] | undefined,
+  asked: string,
+): number {
+  const lines = undeleted(all, hidden);
+  const since = lines.slice(lines.findIndex(({ id }) => id === asked) + 1);
+  const next = since.findIndex((line) => line.role === "user" || (line.role === "bot" && line.routine));
+  if (next < 0) return 0;
+  return since.slice(next).filter((line) => (line.role === "user" ? !line.send : countsAsUnread(line)))
+    .length;
 }

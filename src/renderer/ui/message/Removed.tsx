@@ -7,12 +7,22 @@ export interface Removal {
   /** In messages. */
   count: number;
   /** Nobody has got any of them. */
-  unsent: boolean;
-  /** Shows them again. */
+  unsent?: boolean;
+  /** Another version of the chat has them. */
+  kept?: boolean;
+  /** Shows them again, or where they are. */
   bring(): void;
 }
 
 const undoMs = 6000;
+/** Whoever had an older answer given anew reads that first. */
+const keptMs = 60_000;
+
+function toldOf({ count, unsent, kept }: Removal): string {
+  if (kept) return `后面的 ${count} 条收进了「对话的其他版本」`;
+  const what = count > 1 ? `删掉了 ${count} 条` : "删掉了一条";
+  return what + (unsent ? "，没有发出去" : "，只是不再显示，Bot 记得它");
+}
 
 interface RemovedProps {
   removed: Removal;
@@ -22,9 +32,8 @@ interface RemovedProps {
 
 /** Tells for a while what was taken off the screen just now, and brings it back. */
 export function Removed({ removed, onDone }: RemovedProps) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each removal has its own time
   useEffect(() => {
-    const timer = setTimeout(onDone, undoMs);
+    const timer = setTimeout(onDone, removed.kept ? keptMs : undoMs);
     return () => clearTimeout(timer);
   }, [removed, onDone]);
   const undo = () => {
@@ -33,9 +42,8 @@ export function Removed({ removed, onDone }: RemovedProps) {
   };
   return (
     <p className={styles.bar} role="status">
-      {removed.count > 1 ? `删掉了 ${removed.count} 条` : "删掉了一条"}
-      {removed.unsent ? "，没有发出去" : "，只是不再显示，Bot 记得它"}
-      <WordButton onClick={undo}>撤销</WordButton>
+      {toldOf(removed)}
+      <WordButton onClick={undo}>{removed.kept ? "切回去" : "撤销"}</WordButton>
     </p>
   );
 }

@@ -192,7 +192,7 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
   const remove = (line: ChatLine) => {
     const hide = (on: boolean) => store.hideLine(home, markInThread(key, line), on);
     hide(true);
-    setRemoved({ count: 1, unsent: false, bring: () => hide(false) });
+    setRemoved({ count: 1, bring: () => hide(false) });
   };
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const onSend = () => {

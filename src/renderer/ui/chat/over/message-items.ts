@@ -1,11 +1,10 @@
 import { isOwner } from "../../../../shared/link.ts";
 import { cut } from "../../../../shared/read.ts";
-import { undeleted } from "../../../app/model/status.ts";
 import { type Message, shownIn, writtenIn } from "../../../app/model/written.ts";
 import type { PageAccess } from "../../kit/page.ts";
 import { copyItems, fileItems, type Items } from "../../message/menu-items.ts";
 import { type Act, hideLines, othersOf, regenerate, rewrite } from "../actions.ts";
-import { askedBefore } from "../again.ts";
+import { askedBefore, followers } from "../again.ts";
 import { referenceTo } from "../message-text.ts";
 import { filesOf } from "../pictures.ts";
 import type { View } from "../view.ts";
@@ -69,8 +68,7 @@ function againItems(view: View, act: Act, line: Message): Items {
   const [all, hidden] = [lines[chat], hiddenLines[chat]];
   const asked = line.role === "user" ? !line.send && line.id : askedBefore(all, hidden, line.id);
   // The way back to what follows is the owner's alone.
-  const last = undeleted(all, hidden).findLast(({ role }) => role === "user")?.id;
-  if (!asked || (!isOwner(link) && asked !== last)) return [];
+  if (!asked || (!isOwner(link) && followers(all, hidden, asked) > 0)) return [];
   return line.role === "user"
     ? [{ icon: "pencil", label: "改写这条", run: () => rewrite(view, act, asked) }]
     : [{ icon: "refresh", label: "重新回答", run: () => regenerate(view, act, asked) }];
