@@ -110,6 +110,8 @@ export interface OutboxItem {
   round?: Round;
   /** When the gateway's word came that it has the message. */
   accepted?: number;
+  /** The run that is to answer it. */
+  run?: string;
   /** Attachment id to upload reference. */
   uploaded?: Readonly<Record<string, string>>;
 }

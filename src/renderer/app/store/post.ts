@@ -16,6 +16,8 @@ import { uploadFile } from "./upload.ts";
 /** By then the transcript shows a message that the gateway has accepted. */
 export const shownAfter = 3000;
 export const forgotten = "Bot 那边出了故障，这条没留下来";
+/** What waits behind a reply is stopped with it. */
+export const unasked = "排在后面的消息还没轮到，也一起停下了。要问的话，请再发一次。";
 
 const fleeting = "磁盘满了，没发出去的消息存不下来，发出去之前请不要关掉窗口。";
 

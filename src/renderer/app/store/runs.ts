@@ -9,6 +9,7 @@ import { idOf, isThreadKey, keyOf } from "../model/session-keys.ts";
 import type { History, Runs } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { isOpen } from "./outbox.ts";
+import { fault as tell, unasked } from "./post.ts";
 import type { StoreState } from "./state.ts";
 
 type Live = StoreState["live"];
@@ -79,6 +80,8 @@ export function createRuns(store: Core & History & Runs): Runs {
         store.finish(id, key, fault, ended);
         return;
       }
+      const waited = work.outbox.of(id).some(({ run }) => run === ended);
+      if (data.state === "aborted" && waited) tell(store, id, unasked);
       if (fault) store.patch(({ failures }) => ({ failures: { ...failures, [id]: { raw: fault } } }));
       store.nudge(id);
     },

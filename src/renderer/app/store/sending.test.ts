@@ -505,6 +505,27 @@ test("what is stopped before the gateway has it is not sent until told to", asyn
   ]);
 });
 
+test("who stops a reply is told of the question that waited behind it, in a chat and in a thread", async () => {
+  const { store, pass } = await begin();
+  const source = store.snapshot().lines.main!.find((line) => line.role === "bot")!;
+  const thread = (await store.replyInThread("main", { id: source.id, text: "" }, "先查机票"))!;
+  await store.send("main", "先查机票");
+  await pass(2500);
+  const stop = async () => {
+    await store.stop("main");
+    await store.stopThread(thread);
+    await pass(10_000);
+    return [store.snapshot().faults.main, store.snapshot().faults[thread]];
+  };
+  expect(await stop()).toEqual(["", ""]);
+  for (const text of ["再订酒店", "还有签证"]) {
+    await store.send("main", text);
+    await store.sendThread(thread, text);
+  }
+  await pass(500);
+  expect(await stop()).toEqual([expect.stringContaining("还没轮到"), expect.stringContaining("还没轮到")]);
+});
+
 test("messages arrive in their order, though the first has a large file or is refused once", async () => {
   const { store, answers, asked, pass } = await begin({ answers: uploads(4) });
   const { "chat.send": real } = answers;

@@ -266,7 +266,7 @@ export function createSending(
       store.claim(keyOf(id), runId);
       stopRetry(nonce);
       const send = written && { state: "sending" as const, since: Number.POSITIVE_INFINITY, ...written };
-      mark(store, id, nonce, send, { accepted: clock.now() });
+      mark(store, id, nonce, send, { accepted: clock.now(), run: runId });
       ease(id);
       // The reply may have ended, or the chat been emptied, before the answer came: then no event tells of it any more.
       clock.after(shownAfter, () => store.nudge(id));

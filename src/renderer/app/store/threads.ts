@@ -24,7 +24,7 @@ import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
 import { createNewest } from "./newest.ts";
 import type { OutboxItem } from "./ops.ts";
-import { endWarning, forgotten, mark, postThrough, shownAfter, warnIfFleeting } from "./post.ts";
+import { endWarning, forgotten, mark, postThrough, shownAfter, unasked, warnIfFleeting } from "./post.ts";
 import type { ThreadInfo } from "./state.ts";
 import { createThreadLines, openingOf, titleOf } from "./thread-lines.ts";
 import { tellLater } from "./told.ts";
@@ -560,8 +560,10 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         end(key, started);
         const runs = answering.get(key);
         runs?.delete(worded(data.runId));
-        if (data.state === "aborted") forget(key);
-        else if (waited || reports(key, before))
+        if (data.state === "aborted") {
+          if (runs?.size) store.fault(key, unasked);
+          forget(key);
+        } else if (waited || reports(key, before))
           answered(key, data.state === "error" ? faultOf(data) : "", Boolean(runs?.size));
         store.loadThreads();
       }
