@@ -52,8 +52,8 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   const holdsWords = (chat: string): boolean => page.written(chat).text.trim() !== "";
 
   /** What stands in the composer is this Mac's own, and the gateway is yet to be told. */
-  const note = (chat: string): void =>
-    untold.note(chat, { draft: page.written(chat) }, clock.now(), newest(chat));
+  const note = (chat: string, at = clock.now()): void =>
+    untold.note(chat, { draft: page.written(chat) }, at, newest(chat));
 
   function settle(chat: string): void {
     const theirs = beside.get(chat);

@@ -50,6 +50,9 @@ interface Entry {
   heard?: number;
 }
 
+/** The time of a draft that came back by itself: it is told as soon as somebody writes on. */
+export const untilWritten = Number.MAX_SAFE_INTEGER;
+
 /** The gateway has taken a change by then, or never got it. */
 const answered = 4000;
 const untoldKey = "halvex.untold.";
@@ -124,7 +127,7 @@ export function createUntold(
     late: (all: boolean): { chat: string; subject: string }[] =>
       [...untold].flatMap(([chat, changes]) =>
         [...changes]
-          .filter(([, { at }]) => all || clock.now() - at >= answered)
+          .filter(([, { at }]) => at !== untilWritten && (all || clock.now() - at >= answered))
           .map(([subject]) => ({ chat, subject })),
       ),
 

@@ -181,6 +181,8 @@ export interface Sync extends Ops.Sync {
   queueDraft(chat: string): void;
   /** Storage gets the draft at once: what came back into it stands nowhere else. */
   keepDraft(chat: string): void;
+  /** The same for a draft that comes back by itself: nobody is told of it until the person writes on. */
+  keepReturned(chat: string): void;
   applySeen(chat: string): void;
   /** The gateway was left: what its chats had in common with this window no longer counts. */
   forgetMarks(): void;

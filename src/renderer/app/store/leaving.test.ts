@@ -1,7 +1,8 @@
 import { expect, test } from "vitest";
+import { wait } from "../../../shared/clock.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
 import { createTyped } from "../surroundings/typed.ts";
-import { simulate } from "./testing.ts";
+import { type Answer, simulate } from "./testing.ts";
 
 const file = {
   id: "1",
@@ -63,6 +64,28 @@ test("what was sent after all stands in no composer, though another gateway came
   const { drafts, lines } = elsewhere.store.snapshot();
   expect(lines.digest).toContainEqual(expect.objectContaining({ role: "user", text: "晚点再说" }));
   expect(drafts.digest).toBe("");
+});
+
+test("a draft that comes back gives way to no other, and is told as the person writes on", async () => {
+  const { clock, open, pass } = simulate();
+  const late: Answer = (_, real) => wait(clock, 2000).then(() => real());
+  const [here, elsewhere] = [await open({ answers: { "halvex.chat.state": late } }), await open()];
+  await pass(4000);
+  await here.setLink({ phase: "offline" });
+  here.store.draft("main", "还没写完");
+  here.store.draft("digest", "路上写的");
+  await here.setLink({ phase: "connecting", pairing: true });
+  elsewhere.store.draft("digest", "家里写的");
+  await pass(5000);
+  await here.setLink({ phase: "ready", pairing: undefined });
+  await pass(60_000);
+  for (const phase of ["offline", "ready"] as const) await here.setLink({ phase });
+  await pass(60_000);
+  expect(here.store.snapshot().drafts).toEqual({ main: "还没写完", digest: "路上写的" });
+  expect(elsewhere.store.snapshot().drafts).toEqual({ digest: "家里写的" });
+  here.store.draft("main", "还没写完，等等");
+  await pass(10_000);
+  expect(elsewhere.store.snapshot().drafts.main).toBe("还没写完，等等");
 });
 
 test("whoever comes back from a gateway that they could not join is in the chat that they had left", async () => {

@@ -62,8 +62,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       drafts: { ...drafts, [chat]: joined(text, drafts[chat] ?? "") },
       replying: { ...replying, [chat]: replying[chat] ?? reply },
     }));
-    store.queueDraft(chat);
-    store.keepDraft(chat);
+    store.keepReturned(chat);
     const there = held[chat]?.files ?? [];
     if (there.length > 0) store.attach(chat, (now) => ({ files: [...there, ...now.files] }));
     else if (names.length > 0) store.loseFiles(chat, names);

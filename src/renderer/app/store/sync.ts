@@ -3,7 +3,7 @@ import { cut, isRecord, number, record, worded } from "../../../shared/read.ts";
 import { ask } from "../chats/ask.ts";
 import { draftChat, draftUnder, keepDraft, loadDraft, type Quote } from "../chats/drafts.ts";
 import { createSharedDrafts } from "../chats/shared-drafts.ts";
-import { type ChatChange, createUntold } from "../chats/untold.ts";
+import { type ChatChange, createUntold, untilWritten } from "../chats/untold.ts";
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
@@ -219,7 +219,7 @@ export function createSync(store: Core & Sync): Sync {
     const { text, reply } = draftOf(chat);
     const both = [text, worded(words)].filter(Boolean).join("\n\n");
     store.patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: both } }));
-    drafts.note(chat);
+    drafts.note(chat, untilWritten);
     untold.keep(chat, "draft");
     keepDraft(storage, chat, { text: both, reply, t: clock.now() });
     storage.removeItem(formerBeside + chat);
@@ -281,6 +281,11 @@ export function createSync(store: Core & Sync): Sync {
           clock.after(keptAfter, () => store.keepDraft(chat)),
         );
       if (!rewritten) drafts.rest(chat);
+    },
+
+    keepReturned(chat) {
+      if (!isGuest()) drafts.note(chat, untilWritten);
+      store.keepDraft(chat);
     },
 
     keepDraft(chat) {
