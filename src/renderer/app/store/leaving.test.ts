@@ -45,6 +45,30 @@ test("what was written for one gateway's Bots waits for that gateway", async () 
   expect(faults.main).toContain("「单子.txt」没能留下来");
 });
 
+test.each(["the last run", "a window that closes just then"])(
+  "what %s has left unsent waits for its gateway, though that is being left",
+  async (left) => {
+    const storage = memoryStorage();
+    const home = simulate();
+    const main = await home.open({ storage });
+    const own = await home.open({ storage, quiet: true });
+    await home.pass(3000);
+    for (const window of [main, own]) await window.setLink({ phase: "offline" });
+    await own.store.send("digest", "没发出去的");
+    own.close();
+    if (left === "the last run") main.close();
+    const next = left === "the last run" ? await home.open({ storage, link: { phase: "unpaired" } }) : main;
+    await next.setLink({ phase: "unpaired" });
+    await home.pass(2000);
+    await next.setLink({ phase: "connecting", pairing: true });
+    next.close();
+
+    const again = await home.open({ storage });
+    await home.pass(3000);
+    expect(again.store.snapshot().lines.digest!.at(-1)).toMatchObject({ text: "没发出去的" });
+  },
+);
+
 test("what was sent after all stands in no composer, though another gateway came between", async () => {
   const { open, pass } = simulate();
   const [here, elsewhere] = [await open(), await open()];
