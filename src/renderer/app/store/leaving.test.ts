@@ -49,7 +49,8 @@ test.each(["the last run", "a window that closes just then"])(
   "what %s has left unsent waits for its gateway, though that is being left",
   async (left) => {
     const storage = memoryStorage();
-    const home = simulate();
+    const [home, office] = [simulate(), simulate({ start: Date.UTC(2026, 10, 29, 3) })];
+    const unsent = expect.objectContaining({ text: "没发出去的" });
     const main = await home.open({ storage });
     const own = await home.open({ storage, quiet: true });
     await home.pass(3000);
@@ -63,9 +64,13 @@ test.each(["the last run", "a window that closes just then"])(
     await next.setLink({ phase: "connecting", pairing: true });
     next.close();
 
+    const other = await office.open({ storage });
+    await office.pass(3000);
+    expect(other.store.snapshot().lines.digest).not.toContainEqual(unsent);
+    other.close();
     const again = await home.open({ storage });
     await home.pass(3000);
-    expect(again.store.snapshot().lines.digest!.at(-1)).toMatchObject({ text: "没发出去的" });
+    expect(again.store.snapshot().lines.digest).toContainEqual(unsent);
   },
 );
 

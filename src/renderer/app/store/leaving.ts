@@ -51,6 +51,13 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
   const heard = new Set<string>();
   /** The chat that was open as another gateway was to be joined. */
   let open: { marks: readonly string[]; chat: string } | undefined;
+  /** What tells the gateway that was left last, until one has told something again. */
+  let last: readonly string[] = [];
+  // What another window or the last run has left unsent comes a moment later, and is for that gateway, too.
+  work.outbox.subscribe(() => {
+    const { pairing, phase } = store.snapshot().link;
+    if ((pairing || phase === "unpaired") && last.length > 0) work.outbox.setAside(last);
+  });
 
   function giveBack(
     chat: string,
@@ -90,6 +97,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
   store.on("shown", ({ chat }) => {
     if (heard.has(chat)) return;
     heard.add(chat);
+    last = [];
     for (const mark of marksIn(store.snapshot().lines[chat] ?? [])) known.add(mark);
     welcome();
   });
@@ -115,6 +123,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       const marks = marksOf(lines);
       // Nothing was heard of that gateway.
       if (marks.length === 0) return;
+      last = marks;
       open = selection !== undefined && link.pairing ? { marks, chat: selection } : undefined;
       work.outbox.setAside(marks);
       store.patch({ rewriting: {} });
