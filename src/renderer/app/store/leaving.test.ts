@@ -48,29 +48,31 @@ test("what was written for one gateway's Bots waits for that gateway", async () 
 test.each(["the last run", "a window that closes just then"])(
   "what %s has left unsent waits for its gateway, though that is being left",
   async (left) => {
-    const storage = memoryStorage();
+    const device = { storage: memoryStorage(), files: new Map() };
     const [home, office] = [simulate(), simulate({ start: Date.UTC(2026, 10, 29, 3) })];
     const unsent = expect.objectContaining({ text: "没发出去的" });
-    const main = await home.open({ storage });
-    const own = await home.open({ storage, quiet: true });
+    const main = await home.open(device);
+    const own = await home.open({ ...device, quiet: true });
     await home.pass(3000);
     for (const window of [main, own]) await window.setLink({ phase: "offline" });
-    await own.store.send("digest", "没发出去的");
+    await own.store.send("digest", "没发出去的", { attachments: [{ ...file, content: "5ZOI" }] });
     own.close();
     if (left === "the last run") main.close();
-    const next = left === "the last run" ? await home.open({ storage, link: { phase: "unpaired" } }) : main;
+    const next = left === "the last run" ? await home.open({ ...device, link: { phase: "unpaired" } }) : main;
     await next.setLink({ phase: "unpaired" });
     await home.pass(2000);
     await next.setLink({ phase: "connecting", pairing: true });
     next.close();
 
-    const other = await office.open({ storage });
+    const other = await office.open(device);
     await office.pass(3000);
     expect(other.store.snapshot().lines.digest).not.toContainEqual(unsent);
     other.close();
-    const again = await home.open({ storage });
+    const again = await home.open(device);
     await home.pass(3000);
     expect(again.store.snapshot().lines.digest).toContainEqual(unsent);
+    const [item] = again.store.work.outbox.of("digest");
+    expect(item?.attachments).toMatchObject([{ content: "5ZOI" }]);
   },
 );
 

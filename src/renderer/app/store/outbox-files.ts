@@ -20,9 +20,9 @@ export function createOutboxFiles(table: FileTable) {
       if (changes.size > 0) table.write(changes).catch(() => {});
     },
 
-    /** Those that were kept for the messages of another window, by chat. */
-    async of(chats: Raw): Promise<ReadonlyMap<string, string | undefined>> {
-      const items = Object.values(chats).flatMap((all) => records(all));
+    /** Those that were kept for the messages of another window, each table by chat. */
+    async of(tables: readonly Raw[]): Promise<ReadonlyMap<string, string | undefined>> {
+      const items = tables.flatMap((chats) => Object.values(chats).flatMap((all) => records(all)));
       const files = items.flatMap(({ attachments }) => records(attachments));
       const ids = files.map(({ id }) => worded(id));
       return ids.length > 0 ? table.read(ids).catch(() => new Map()) : new Map();

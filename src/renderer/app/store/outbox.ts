@@ -95,7 +95,8 @@ export function createOutbox(surroundings: Surroundings): Outbox {
   holdFor(locks, own);
 
   function keep(): void {
-    files.keep([...chats.values()].flatMap((items) => items.filter(isKept)));
+    const all = [chats, ...aside.map((one) => one.chats)].flatMap((some) => [...some.values()]);
+    files.keep(all.flatMap((items) => items.filter(isKept)));
     const text = textOf(chats, aside, thisRun);
     if (text) storage.setItem(own, text);
     else storage.removeItem(own);
@@ -189,8 +190,9 @@ export function createOutbox(surroundings: Surroundings): Outbox {
           const { [asideKey]: waiting, [runKey]: run, ...left } = record(readJson(storage, key));
           // While the application runs on, what waited for the link in that window goes on waiting in this one.
           const runsOn = run !== undefined && run === thisRun;
+          const held = await files.of([left, ...records(waiting).map((one) => record(one.chats))]);
           if (waiting) {
-            const all = records(waiting).map((one) => asideOf(one, clock.now()));
+            const all = records(waiting).map((one) => asideOf(one, clock.now(), held));
             const news = all.map(({ marks, chats }) => ({
               marks,
               chats: new Map([...chats].map(([chat, items]) => [chat, untaken(items)])),
@@ -199,7 +201,6 @@ export function createOutbox(surroundings: Surroundings): Outbox {
             keep();
             setAside();
           }
-          const held = await files.of(left);
           for (const [chat, items] of chatsOf(left, clock.now(), runsOn, held)) {
             const taken = new Set(items.map(({ nonce }) => nonce));
             const others = around.get(chat)?.filter(({ nonce }) => !taken.has(nonce)) ?? [];
@@ -244,9 +245,9 @@ const chatsOf = (raw: Raw, now: number, runsOn = false, held?: Held): Map<string
     ]),
   );
 
-const asideOf = ({ marks, chats }: Raw, now: number): Aside => ({
+const asideOf = ({ marks, chats }: Raw, now: number, held: Held): Aside => ({
   marks: list(marks).map(worded),
-  chats: chatsOf(record(chats), now),
+  chats: chatsOf(record(chats), now, false, held),
 });
 
 /** The next window has to know of it. */
