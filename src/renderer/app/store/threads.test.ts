@@ -699,6 +699,38 @@ test("without a connection a thread shows what the last window had of it, and go
   expect(said(shown().threadLines[key]).slice(0, before.length + 1)).toEqual([...before, "user: 路上写的"]);
 });
 
+test("of very many sessions a reply lists the latest alone, and a thread's refused beginning outlives them", async () => {
+  const { store, state, answers, asked, storage, pass, open, close } = await begin();
+  const others = Array.from({ length: 600 }, (_, at) => ({
+    key: `agent:main:cron:${at}`,
+    updatedAt: 4e12 + at,
+  }));
+  const crowd: Answer = async (params, real) => {
+    const { sessions } = record(await real({ ...params, limit: 10_000 }));
+    return { sessions: [...others, ...records(sessions)].slice(0, Number(params.limit)) };
+  };
+  const source = state().lines.main!.find((line) => line.role === "bot")!;
+  answers["chat.send"] = () => Promise.reject(new Error("denied"));
+  const key = (await store.replyInThread("main", source, "第一句"))!;
+  await pass(5000);
+  close();
+
+  const next = await open({ storage, answers: { "sessions.list": crowd } });
+  await pass(10_000);
+  await next.store.openThread(key);
+  const unsent = () => next.store.snapshot().threadLines[key]!.filter(isUnsent);
+  expect(unsent()).toMatchObject([{ text: "第一句" }]);
+  const before = next.asked("sessions.list").length;
+  await next.store.resendInThread(key, unsent()[0]!);
+  await pass(30_000);
+  const limits = next
+    .asked("sessions.list")
+    .slice(before)
+    .map(({ limit }) => limit);
+  expect(new Set(limits)).toEqual(new Set([200]));
+  expect(asked("sessions.create")).toHaveLength(1);
+});
+
 test("a question in a thread waits also after the next start, until it was answered, on whichever device", async () => {
   const { store, state, answers, storage, pass, open, close, world } = await begin();
   const source = state().lines.main!.find((line) => line.role === "bot")!;

@@ -298,7 +298,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
   async function exists(key: string): Promise<boolean> {
     for (;;) {
       await linkBack(store);
-      const sessions = await latestSessions(store, latest);
+      const sessions = await allSessions(store);
       if (sessions) return sessions.some((session) => session.key === key);
       await wait(clock, troubled);
     }
@@ -565,7 +565,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
           forget(key);
         } else if (waited || reports(key, before))
           answered(key, data.state === "error" ? faultOf(data) : "", Boolean(runs?.size));
-        store.loadThreads();
+        void list();
       }
     },
 
