@@ -76,12 +76,10 @@ export interface Runs {
   finish(id: string, key: string, fault?: string, ended?: string): Promise<void>;
   settle(id: string, active: boolean): void;
   running(id: string, active: boolean): void;
-  hydrate(id: string): Promise<void>;
   resume(id: string, raw: unknown): void;
   checkLive(all?: boolean): Promise<void>;
-  tool(key: string, data: Payload): void;
-  stage(key: string, data: Payload): void;
-  feed(key: string, event: "chat" | "agent" | "session.tool", data: Payload): void;
+  /** Lets the session's turn grow by an event of the gateway. */
+  feed(key: string, event: string, data: Payload): void;
   /** Lets the screens see the session's turn again when time alone changes its face. */
   remind(key: string): void;
   /** Shows a session at work, unless it is; answers what takes that back while nothing has come of it. */

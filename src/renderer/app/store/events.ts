@@ -160,8 +160,7 @@ export function createEvents(store: Core & Typing & History & Runs & Threads & L
       if (!bot) return;
       if (event === "session.message") store.nudge(bot);
       else if (event === "chat") store.chat(bot, key, data);
-      else if (worked) store.tool(key, data);
-      else if (event === "agent") store.stage(key, data);
+      else store.feed(key, event, data);
     },
   };
 }

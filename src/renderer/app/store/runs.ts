@@ -146,7 +146,7 @@ export function createRuns(store: Core & History & Runs): Runs {
         );
         if (isBusy(store, id)) return;
         put(key, store.turn(key));
-        store.hydrate(id);
+        void askRun(store, key).then((run) => store.resume(id, run));
       } else if (known) {
         store.pull(id).then(() => {
           if (outside.has(id) || work.activeRuns.get(key)?.length) return;
@@ -154,10 +154,6 @@ export function createRuns(store: Core & History & Runs): Runs {
           store.show(id);
         });
       }
-    },
-
-    async hydrate(id) {
-      store.resume(id, await askRun(store, keyOf(id)));
     },
 
     resume(id, raw) {
@@ -191,10 +187,6 @@ export function createRuns(store: Core & History & Runs): Runs {
         } else store.finish(idOf(key) ?? "", key);
       }
     },
-
-    tool: (key, data) => store.feed(key, "session.tool", data),
-
-    stage: (key, data) => store.feed(key, "agent", data),
 
     feed(key, event, data) {
       const turn = liveOf(key);

@@ -538,10 +538,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
 
     async threadEvent(key, event, data) {
       if (event === "session.message") return store.nudgeThread(key);
-      if (event === "session.tool" || (event === "agent" && data.stream === "tool"))
-        return store.tool(key, data);
-      if (event === "agent") return store.stage(key, data);
-      if (event !== "chat") return;
+      if (event !== "chat") return store.feed(key, event, data);
       if (data.state === "delta") {
         stopped.delete(key);
         store.feed(key, "chat", data);
