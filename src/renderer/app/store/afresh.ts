@@ -86,7 +86,7 @@ export function createAfresh(store: Core & Typing & History & Sending & Versions
     check();
     if (lastAsked(bot) !== asked) throw new Error("刚才又说了新的话，对话没有清空");
     await store.silently(bot, () => empty(bot, note));
-    store.dropAccepted(bot, clock.now());
+    store.dropAccepted(bot);
     store.forget(bot);
     store.patch(({ lines, live, faults, failures, rewriting }) => {
       const { [key]: _, ...others } = live;

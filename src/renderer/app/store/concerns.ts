@@ -93,8 +93,8 @@ export interface Sending extends Ops.Sending {
   /** What the gateway has not got yet stays here as not sent. */
   callOff(id: string): void;
   flushOutbox(): Promise<void>;
-  /** The transcript shows what the gateway accepted by then; of what it does not show, the chat was emptied. */
-  dropAccepted(id: string, until: number): void;
+  /** The chat was emptied: of what the gateway has nothing is waited for any more. */
+  dropAccepted(id: string): void;
   /** Takes over what another window has left unsent, or this one for a gateway that is there again. */
   showUnsent(id: string, items: readonly Ops.OutboxItem[]): void;
   /** The gateway was left: what it has not accepted becomes failed, so that no Bot of the next one gets it. */
@@ -135,8 +135,6 @@ export interface Threads extends Ops.Threads {
   readonly threadPast: Past;
   soonThreads(): void;
   loadThread(key: string): Promise<void>;
-  nudgeThread(key: string): void;
-  watchThread(key: string): void;
   /** The person looks at the chat that is selected, and at the thread that is open beside it. */
   seeThread(): void;
   threadEvent(key: string, event: string, data: Payload): void;

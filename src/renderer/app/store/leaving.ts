@@ -1,20 +1,12 @@
 import { list, record, worded } from "../../../shared/read.ts";
-import { keepDraft, loadDrafts, type Quote, quoteFrom } from "../chats/drafts.ts";
+import { keepDraft, loadDrafts } from "../chats/drafts.ts";
 import { marksIn, marksOf } from "../chats/gateway-marks.ts";
 import { idOf } from "../model/session-keys.ts";
 import { entriesUnder, write } from "../surroundings/surroundings.ts";
 import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keepAttached, loadAttached } from "./saved.ts";
+import { keepAttached, loadAttached, readWritten, type Written } from "./saved.ts";
 import type { StoreState } from "./state.ts";
-
-/** What stood in a composer. */
-interface Written {
-  text: string;
-  reply?: Quote;
-  /** The names of the files, which themselves end with the window. */
-  files: readonly string[];
-}
 
 /** What was written for a gateway that was left. */
 interface Left {
@@ -27,11 +19,7 @@ const leftKey = "halvex.left.";
 
 function leftFrom(raw: unknown): Left {
   const { marks, chats } = record(raw);
-  const written = Object.entries(record(chats)).map(([chat, entry]): [string, Written] => {
-    const { text, reply, files } = record(entry);
-    const names = list(files).map(worded);
-    return [chat, { text: worded(text), reply: quoteFrom(reply), files: names }];
-  });
+  const written = Object.entries(record(chats)).map(([chat, entry]) => [chat, readWritten(entry)] as const);
   return { marks: list(marks).map(worded), chats: Object.fromEntries(written) };
 }
 

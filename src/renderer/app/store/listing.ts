@@ -14,6 +14,7 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { begunIn } from "../surroundings/typed.ts";
 import type { History, Leaving, Listing, Rooms, Sending, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { createNewest } from "./newest.ts";
 import type { StoreState } from "./state.ts";
 
 const burst = 800;
@@ -45,7 +46,7 @@ export function createListing(
   /** As the cloud service of one gateway told it. */
   let primary: { gateway: symbol; id?: string } | undefined;
   /** Only the chats of the latest listing are still brought up to date. */
-  let latest: symbol | undefined;
+  const bringing = createNewest();
 
   const primaryId = () => (primary?.gateway === work.gateway ? primary?.id : undefined);
 
@@ -73,11 +74,10 @@ export function createListing(
   }
 
   function bringUpAll(ids: readonly string[]): void {
-    const listing = Symbol();
-    latest = listing;
+    const newest = bringing("");
     const queue = [...ids];
     const work = async (rooms: boolean) => {
-      while (latest === listing && ready()) {
+      while (newest() && ready()) {
         const [id] = queue;
         if (id === undefined || (isRoom(id) && !rooms)) return;
         queue.shift();
@@ -200,7 +200,7 @@ export function createListing(
       // A listing that came too early costs nobody a draft.
       if (work.deleted.has(id) && !store.quiet) store.eraseWritten(id);
       store.forget(id);
-      store.dropAccepted(id, clock.now());
+      store.dropAccepted(id);
       store.settleRoom(id, true);
       work.subscribed.delete(id);
     }

@@ -118,7 +118,7 @@ export interface Rewrite {
 export const rewriteChat = (key: string): string | undefined =>
   key.startsWith(rewriteKey) ? key.slice(rewriteKey.length) : undefined;
 
-const readWritten = shape({
+export const readWritten = shape({
   text: worded,
   reply: quoteFrom,
   files: (raw: unknown) => list(raw).map(worded),

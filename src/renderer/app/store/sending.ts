@@ -142,8 +142,7 @@ export function createSending(
     store.show(id);
   }
 
-  const dropAccepted = (id: string, until: number): void =>
-    remove(id, ({ accepted }) => accepted !== undefined && accepted <= until);
+  const dropAccepted = (id: string): void => remove(id, ({ accepted }) => accepted !== undefined);
 
   // What the transcript shows has arrived, whatever became of the answer.
   store.on("shown", ({ chat, arrived }) => {
@@ -500,7 +499,7 @@ export function createSending(
 
     failOutbox() {
       for (const id of outbox.chats()) {
-        remove(id, ({ accepted }) => accepted !== undefined);
+        dropAccepted(id);
         for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
         if (isRoom(id)) store.settleRoom(id, true);
       }

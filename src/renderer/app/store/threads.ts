@@ -86,6 +86,24 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     relisting = clock.after(ms, list);
   }
 
+  function watch(key: string): void {
+    if (work.subscribed.has(key)) return;
+    work.subscribed.add(key);
+    host
+      .call("sessions.messages.subscribe", { key, agentId: chatOf(key).agentId })
+      .catch(() => work.subscribed.delete(key));
+  }
+
+  function nudge(key: string): void {
+    if (reloads.has(key)) return;
+    reloads.add(key);
+    clock.after(reloadRests, () => {
+      reloads.delete(key);
+      if (store.snapshot().thread === key) store.loadThread(key);
+      store.soonThreads();
+    });
+  }
+
   const idle = (key: string) => !store.snapshot().live[key];
   const own = createThreadLines(store, (key) => !idle(key) && !ended.has(key));
   const { linesOf } = own;
@@ -159,7 +177,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       store.loadThread(open);
       readReactions(open);
     }
-    for (const { key, status } of told) if (status === "running" || key === open) store.watchThread(key);
+    for (const { key, status } of told) if (status === "running" || key === open) watch(key);
     const recent = told.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(0, previewed);
     readPreviews(recent, newest);
   }
@@ -386,7 +404,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       }
       await cutOff(key, outbox.find(key, nonce)!);
       stay = goOn(key);
-      store.watchThread(key);
+      watch(key);
       reopen(key);
       if (offlineAt !== undefined) await back();
       handed.add(nonce);
@@ -499,7 +517,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
       store.patch(({ selection }) => ({ thread: key, threadAt: selection }));
       if (key === undefined) return;
       store.seeThread();
-      store.watchThread(key);
+      watch(key);
       readReactions(key);
       await store.loadThread(key);
     },
@@ -518,26 +536,8 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
         setFailure(key, failure && { ...failure, raw: unvendor(failure.raw) });
     },
 
-    nudgeThread(key) {
-      if (reloads.has(key)) return;
-      reloads.add(key);
-      clock.after(reloadRests, () => {
-        reloads.delete(key);
-        if (store.snapshot().thread === key) store.loadThread(key);
-        store.soonThreads();
-      });
-    },
-
-    watchThread(key) {
-      if (work.subscribed.has(key)) return;
-      work.subscribed.add(key);
-      host
-        .call("sessions.messages.subscribe", { key, agentId: chatOf(key).agentId })
-        .catch(() => work.subscribed.delete(key));
-    },
-
     async threadEvent(key, event, data) {
-      if (event === "session.message") return store.nudgeThread(key);
+      if (event === "session.message") return nudge(key);
       if (event !== "chat") return store.feed(key, event, data);
       if (data.state === "delta") {
         stopped.delete(key);
