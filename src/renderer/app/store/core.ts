@@ -62,8 +62,6 @@ export interface Work {
   /** "<member session key>|<transcript line id>" to the room line that shows it. */
   roomLines: Map<string, string>;
   outbox: Outbox;
-  /** Tells one run of the application from the next; nothing where that can't be told. */
-  run: Promise<string | undefined>;
   /** The revision of the chat state last adopted; -1 asks for everything. */
   chatRev: number;
 }
@@ -139,8 +137,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     files: waitingFiles,
     ...options,
   };
-  const told = async () => written(record(await surroundings.host.info()).run);
-  const run = told().catch(() => undefined);
+  const run = async () => written(record(await surroundings.host.info()).run);
   return {
     ...surroundings,
     ...createRecord(first, tables),
@@ -156,8 +153,7 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
       waiting: new Map(),
       endings: new Map(),
       roomLines: new Map(),
-      outbox: createOutbox({ ...surroundings, run: () => run }),
-      run,
+      outbox: createOutbox({ ...surroundings, run }),
       chatRev: -1,
     },
     on(name, listener) {
