@@ -7,7 +7,7 @@ interface Copy {
 /** What other programs know of the page's elements, and of their attributes. */
 const known =
   /^(?:p|h[1-6]|blockquote|pre|ul|ol|li|table|thead|tbody|t[rdh]|strong|em|del|code|sup|hr|br|a|img)$/;
-const attributes = ["value", "align", "href", "src", "alt"];
+const attributes = ["data-number", "align", "href", "src", "alt"];
 const empty = /^(?:hr|br|img|t[dh])$/;
 const blocks = /^<(?:div|p|h\d|blockquote|pre|ul|ol|table)\b/;
 /** Between blank lines, unless in a list. */
@@ -26,7 +26,11 @@ function markupOf(element: HTMLElement, inside: string, inline: boolean): string
   if (element instanceof HTMLImageElement && (!element.alt || /^(?:blob|halvex)/.test(element.src)))
     return "";
   const given = attributes.filter((one) => element.hasAttribute(one));
-  const start = [name, ...given.map((one) => `${one}="${escaped(element.getAttribute(one)!)}"`)].join(" ");
+  const told = given.map((one) => {
+    const as = one === "data-number" ? "value" : one;
+    return `${as}="${escaped(element.getAttribute(one)!)}"`;
+  });
+  const start = [name, ...told].join(" ");
   return /^(?:hr|br|img)$/.test(name) ? `<${start}>` : `<${start}>${inside}</${name}>`;
 }
 
@@ -86,8 +90,8 @@ export function copyOf(range: Range): Copy {
     if (cell && before && range.intersectsNode(before)) write("\t", "all");
     if (name === "br") write("\n", lines);
     if (name === "li") {
-      const number = element.getAttribute("value");
-      mark = `${outer}${element.dataset.task ?? (number ? `${number}.` : "•")} `;
+      const { task, number } = element.dataset;
+      mark = `${outer}${task ?? (number ? `${number}.` : "•")} `;
       indent += "  ";
     }
     const { copy, task } = element.dataset;

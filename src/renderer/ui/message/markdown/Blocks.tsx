@@ -45,6 +45,7 @@ const OneBlock = memo(function OneBlock({ block, references }: { block: Block; r
       const digits = start === undefined ? 0 : String(start + block.items.length - 1).length;
       return (
         <List
+          start={start}
           dir={directionOf([block])}
           style={digits > 2 ? { paddingInlineStart: `${0.6 * digits + 0.6}em` } : undefined}
           data-loose={block.loose || undefined}
@@ -72,7 +73,7 @@ interface OneItemProps {
 const OneItem = memo(function OneItem({ item, number, references }: OneItemProps) {
   const { done, blocks } = item;
   return (
-    <li value={number} data-task={done === undefined ? undefined : done ? "☑" : "☐"}>
+    <li data-number={number} data-task={done === undefined ? undefined : done ? "☑" : "☐"}>
       {done !== undefined && <Tick done={done} />}
       <Blocks blocks={blocks} references={references} />
     </li>

@@ -30,7 +30,14 @@ export function Notes({ notes, references }: { notes: readonly Block[][]; refere
       {notes.map(
         (blocks, index) =>
           blocks.length > 0 && (
-            <li key={index} value={index + 1} data-note={index + 1} tabIndex={-1}>
+            <li
+              key={index}
+              // With a `value` on each, browsers take seconds for thousands of them.
+              style={{ counterSet: `list-item ${index + 1}` }}
+              data-note={index + 1}
+              data-number={index + 1}
+              tabIndex={-1}
+            >
               <Blocks blocks={blocks} references={references} />
             </li>
           ),
