@@ -7,8 +7,8 @@ import { classes } from "../../kit/classes.ts";
 import { Icon } from "../../kit/Icon.tsx";
 import { composing } from "../../kit/keyboard.ts";
 import { Peek } from "../../kit/Peek.tsx";
-import { FadeImg } from "../../kit/Picture.tsx";
 import { useWords } from "../../kit/words.ts";
+import { WebPicture } from "../../message/WebPicture.tsx";
 import type { CardPlace } from "../card-place.ts";
 import { Frame, type FrameProps } from "../parts/Frame.tsx";
 import type { Answers } from "./answering.ts";
@@ -32,7 +32,6 @@ interface ThumbProps {
 }
 
 export function Thumb({ src, label, frame, className, whole }: ThumbProps) {
-  const [failed, setFailed] = useState<string>();
   const letter = label && String.fromCodePoint(label.codePointAt(0)!);
   return (
     <span
@@ -42,11 +41,7 @@ export function Thumb({ src, label, frame, className, whole }: ThumbProps) {
       data-whole={whole || undefined}
       data-letter={letter || undefined}
     >
-      {src && src !== failed ? (
-        <FadeImg src={src} loading="lazy" referrerPolicy="no-referrer" onError={() => setFailed(src)} />
-      ) : (
-        (letter ?? <Icon name="image" size={20} stroke={1.2} />)
-      )}
+      <WebPicture src={src}>{letter ?? <Icon name="image" size={20} stroke={1.2} />}</WebPicture>
     </span>
   );
 }

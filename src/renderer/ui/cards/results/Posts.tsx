@@ -1,7 +1,6 @@
-import { useState } from "react";
 import type { Post } from "../../../app/model/results.ts";
 import { outside } from "../../kit/outside.ts";
-import { FadeImg } from "../../kit/Picture.tsx";
+import { WebPicture } from "../../message/WebPicture.tsx";
 import type { CardProps } from "../card-place.ts";
 import { Frame } from "../parts/Frame.tsx";
 import { compact } from "./counts.ts";
@@ -22,7 +21,6 @@ export const PostsCard = ({ card: { title, source, items } }: CardProps<"posts">
 
 function PostRow({ post }: { post: Post }) {
   const { author, handle, avatar, text, time, url, image, likes, reposts, replies } = post;
-  const [lost, setLost] = useState({ face: false, image: false });
   const name = author || `@${handle}`;
   const counts = [
     ["回复", replies],
@@ -32,16 +30,9 @@ function PostRow({ post }: { post: Post }) {
   const body = (
     <>
       <span className={styles.face} aria-hidden="true">
-        {avatar && !lost.face ? (
-          <FadeImg
-            src={avatar}
-            loading="lazy"
-            referrerPolicy="no-referrer"
-            onError={() => setLost((before) => ({ ...before, face: true }))}
-          />
-        ) : (
-          String.fromCodePoint((author || handle).codePointAt(0)!).toUpperCase()
-        )}
+        <WebPicture src={avatar}>
+          {String.fromCodePoint((author || handle).codePointAt(0)!).toUpperCase()}
+        </WebPicture>
       </span>
       <span className={styles.words}>
         <span className={styles.names}>
@@ -50,15 +41,7 @@ function PostRow({ post }: { post: Post }) {
           {time && <time>{time}</time>}
         </span>
         <span className={styles.text}>{text}</span>
-        {image && !lost.image && (
-          <FadeImg
-            className={styles.picture}
-            src={image}
-            loading="lazy"
-            referrerPolicy="no-referrer"
-            onError={() => setLost((before) => ({ ...before, image: true }))}
-          />
-        )}
+        <WebPicture className={styles.picture} src={image} />
         {counts.some(([, count]) => count !== undefined) && (
           <span className={styles.counts}>
             {counts.map(

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { QuotesCard as Quotes, StockQuote } from "../../../app/model/results.ts";
 import { FadeImg } from "../../kit/Picture.tsx";
+import { isPersonal } from "../../message/markdown/personal.ts";
 import type { CardProps } from "../card-place.ts";
 import { logoAddress } from "../cloud.ts";
 import { joined } from "../parts/card-texts.ts";
@@ -104,7 +105,8 @@ function Group({ group: { title, items }, card, expanded, onToggle }: GroupProps
 
 function QuoteMark({ quote: { name, symbol, logo }, market }: { quote: StockQuote; market: string }) {
   const [failed, setFailed] = useState(0);
-  const picture = [logo, symbol && logoAddress(symbol, market)].filter(Boolean)[failed];
+  const pictures = [logo, symbol && logoAddress(symbol, market)];
+  const picture = pictures.filter((one) => one && !isPersonal(one, true))[failed];
   if (picture) {
     return (
       <span className={styles.logo} data-picture="" aria-hidden="true">

@@ -2,9 +2,9 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { LinkPreview } from "../../../../shared/records.ts";
 import { Glyph, Icon } from "../../kit/Icon.tsx";
 import { PeekAt, useRest } from "../../kit/Peek.tsx";
-import { FadeImg } from "../../kit/Picture.tsx";
 import { usePage } from "../../kit/page.ts";
 import { SkeletonBar } from "../../kit/Skeleton.tsx";
+import { WebPicture } from "../WebPicture.tsx";
 import { bare, faviconOf, hostOf, shortUrl } from "./links.ts";
 import { isPersonal } from "./personal.ts";
 import styles from "./WebLink.module.css";
@@ -127,16 +127,7 @@ function LinkCard({ href, fallback }: LinkCardProps) {
   const address = preview && hostOf(preview.url) === hostOf(href) ? preview.url : href;
   return (
     <a className={styles.card} href={href} target="_blank" rel="noreferrer">
-      {preview?.image && (
-        <FadeImg
-          className={styles.picture}
-          src={preview.image}
-          referrerPolicy="no-referrer"
-          onError={({ currentTarget }) => {
-            currentTarget.hidden = true;
-          }}
-        />
-      )}
+      <WebPicture className={styles.picture} src={preview?.image} />
       <span className={styles.words}>
         {preview || failed ? (
           <>

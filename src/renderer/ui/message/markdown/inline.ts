@@ -3,6 +3,7 @@ import { type Address, mailAddressAt, webAddressAt } from "./addresses.ts";
 import type { References } from "./blocks.ts";
 import { entityAt } from "./escapes.ts";
 import { isLetter, isPunctuation, isSpace, isWide, letterAt, letterBefore } from "./letters.ts";
+import { isPersonal } from "./personal.ts";
 import { runLength, type Seek, seekRun, seekText } from "./sign-runs.ts";
 import { labelOf, type Target, targetAt } from "./targets.ts";
 
@@ -253,8 +254,11 @@ function targetBehind(
 
 function linkOf({ image }: Bracket, { href, title }: Target, children: Inline[]): Inline {
   const more = title === undefined ? {} : { title };
-  if (image) return { kind: "image", src: href, alt: wordsOf(children), ...more };
-  return { kind: "link", href, children: children.flatMap(unlinked), ...more };
+  if (!image) return { kind: "link", href, children: children.flatMap(unlinked), ...more };
+  const alt = wordsOf(children);
+  // Fetched unasked, it might do for the person what only a press may.
+  if (isPersonal(href, true)) return { kind: "link", href, children: [alt || "图片"], ...more };
+  return { kind: "image", src: href, alt, ...more };
 }
 
 /** Addresses that stand bare in the text of a link are no links of their own. */

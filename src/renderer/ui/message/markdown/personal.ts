@@ -5,10 +5,18 @@ const keys = /(?:^|[-_.])(?:token|code|sig|signature|key|auth|secret|ticket|otp|
 /** Letters and digits in no order that a word or a date has. */
 const lot = /(?=[a-z\d]*\d[a-z\d]*[a-z])[a-z\d]{20,}|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/i;
 
-/** Whether an address may be known to one person alone, such as the one by which an invitation is declined. */
-export function isPersonal(address: string): boolean {
+/** What the path of a picture's file says. Its name is often such a lot of letters, and the address is signed. */
+const picture = /(?<![a-z\d])(?:avif|gif|jpe?g|png|svg|webp|images?|img|photos?)(?![a-z\d])/i;
+
+/**
+ * Whether an address may be known to one person alone, such as the one by which an invitation is declined. What is to be
+ * shown as a `drawn` picture may be one.
+ */
+export function isPersonal(address: string, drawn = false): boolean {
   if (!URL.canParse(address)) return false;
   const { pathname, search, searchParams, hash } = new URL(address);
   const told = pathname + search + hash;
-  return deeds.test(told) || lot.test(told) || [...searchParams.keys()].some((name) => keys.test(name));
+  const deed = deeds.test(told);
+  const own = lot.test(told) || [...searchParams.keys()].some((name) => keys.test(name));
+  return drawn && picture.test(pathname) ? deed && own : deed || own;
 }
