@@ -5,6 +5,7 @@ import type { BuyCard as Buy } from "../../app/model/cards.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
+import { outside } from "../kit/outside.ts";
 import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
 import { useWords, wordsSaved } from "../kit/words.ts";
@@ -61,7 +62,9 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
         <dt>商品</dt>
         <dd>
           {card.item}
-          <small>{card.site}</small>
+          <a {...outside(card.url)} title={card.url}>
+            {card.site}
+          </a>
         </dd>
         {card.price && (
           <>
