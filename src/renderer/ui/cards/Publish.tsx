@@ -1,3 +1,4 @@
+import { flag, shape, string } from "../../../shared/read.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
 import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
@@ -14,19 +15,21 @@ import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 
+const readMade = shape({ url: string, copied: flag });
+
 /** A Bot that is ready to be shared as a template. */
 export function PublishCard({ card, place }: CardProps<"publish">) {
   const { host } = usePage();
   const member = useMember();
   const bot = useBot(card.bot ?? place.bot);
-  const settled = useSettled();
   const { busy, problem, act } = useActing();
-  const [made, setMade] = useWords<{ url: string; copied: boolean } | undefined>("published", undefined);
+  const [made, setMade] = useWords<ReturnType<typeof readMade> | undefined>("published", undefined, readMade);
   const published = card.published || made !== undefined;
   const url = card.url ?? made?.url;
   /** The page publishes it, or the Bot is asked to. */
   const own = !published && bot !== undefined && !member && place.publish !== undefined;
   const asks = !published && !place.publish;
+  const settled = useSettled(own);
 
   async function publish(make: (bot: string) => Promise<string>, id: string) {
     const url = await make(id).catch((error: Error) => {
