@@ -93,9 +93,16 @@ const cases: [
       await card.getByRole("checkbox", { name: "周野" }).click();
       await card.getByRole("textbox", { name: "议题" }).fill("定导航");
       await page.keyboard.press("Enter");
+      // A question in between leaves the form open.
+      const draft = page.locator("[data-composer]").getByRole("textbox");
+      await draft.fill("要带电脑吗");
+      await draft.press("Enter");
+      await page.getByText("好", { exact: true }).last().waitFor();
+      const form = page.getByRole("article", { name: "约设计评审" });
+      await form.getByRole("textbox", { name: "还要准备什么" }).click();
       await page.keyboard.type("投影仪");
-      await card.getByRole("switch").click();
-      await card.getByRole("button", { name: "就这样约" }).click();
+      await form.getByRole("switch").click();
+      await form.getByRole("button", { name: "就这样约" }).click();
     },
     "【约设计评审】\n哪个时间：周三 10:00–11:00\n请谁来：周野\n议题：定导航\n订会议室：是\n还要准备什么：投影仪",
   ],

@@ -1,4 +1,4 @@
-import { answerTo } from "../../../src/renderer/app/model/answers.ts";
+import { answerTo, filledIn } from "../../../src/renderer/app/model/answers.ts";
 import { type ChatLine, keyOfLine, speakerOf, toldApart } from "../../../src/renderer/app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../../src/renderer/app/model/mail-drafts.ts";
 import { equal, sameList } from "../../../src/renderer/app/model/same.ts";
@@ -44,6 +44,7 @@ export function rowsOf(lines: readonly ChatLine[], trails: readonly TrailEntry[]
       asked.add(speaker);
       row.answer = speaker === undefined ? next : (line.answer ?? onWay.get(speaker));
     }
+    if (line.role === "form") row.answer = filledIn(line.form, said);
     if (line.role === "card") row.answer = sent.get(line) ?? answerTo(line.card, said);
     if (line.role === "user") {
       next = line.text;

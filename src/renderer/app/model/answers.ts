@@ -1,4 +1,5 @@
 import type { BuyCard, Card, TakeoverCard } from "./cards.ts";
+import type { Form } from "./fences.ts";
 import type { ChatLine } from "./lines.ts";
 
 /** What each choice of a card says to the Bot, by its label. */
@@ -78,3 +79,10 @@ export function answerTo(card: Card, said: ReadonlySet<string>): string | undefi
   const replies = card.kind === "takeover" ? [passedText(card)] : Object.values(cardChoices(card));
   return replies.find((text) => text !== undefined && said.has(text));
 }
+
+/** Whether a text is a filled-in form, and no other message that followed it. */
+export const isFilled = ({ title }: Form, text = ""): boolean => text.startsWith(`【${title}】\n`);
+
+/** The form as the person sent it, of all that they have said since it came. */
+export const filledIn = (form: Form, said: ReadonlySet<string>): string | undefined =>
+  [...said].find((text) => isFilled(form, text));

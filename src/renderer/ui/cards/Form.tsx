@@ -1,5 +1,6 @@
 import { useId, useState } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
+import { isFilled } from "../../app/model/answers.ts";
 import {
   type Form,
   type FormField,
@@ -19,7 +20,10 @@ import { useSettled } from "./settled.ts";
 
 export interface FormCardProps {
   form: Form;
+  /** The person has said something since it came. */
   answered: boolean;
+  /** What they said: the form as they sent it, if they did. */
+  answer?: string;
   /** All members of a room read what is said there. */
   room?: boolean;
   /** It may still be answered. */
@@ -43,10 +47,12 @@ const readValues = (raw: unknown): FormValues => {
 };
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
-export function FormCard({ form, answered, room = false, open, onSubmit }: FormCardProps) {
+export function FormCard({ form, answered, answer, room = false, open, onSubmit }: FormCardProps) {
   const [values, setValues] = useWords("form", nothing, readValues);
   const [sent, setSent] = useState(false);
-  const over = answered || sent;
+  // What was begun can still be sent, whatever was said in between.
+  const begun = formAnswer(form, values) !== formAnswer(form, nothing);
+  const over = sent || (answered && (!begun || isFilled(form, answer)));
   const live = open && !over;
   const complete = !formMissing(form, values);
   const settled = useSettled(live, form);
@@ -93,7 +99,7 @@ export function FormCard({ form, answered, room = false, open, onSubmit }: FormC
             <Readers room={room} />
           </>
         ) : (
-          <Note tone="quiet">{sent ? "已提交" : answered ? "已经回过了" : "已经过去了"}</Note>
+          <Note tone="quiet">{sent ? "已提交" : over ? "已经回过了" : "已经过去了"}</Note>
         )}
       </Actions>
     </Frame>

@@ -41,6 +41,7 @@ const views: { [R in ChatLine["role"]]: ComponentType<ViewProps<R>> } = {
     <FormCard
       form={form}
       answered={answered || answer !== undefined}
+      answer={answer}
       room={isRoom(chat)}
       open={live}
       onSubmit={send}

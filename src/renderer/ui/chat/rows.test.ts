@@ -23,6 +23,7 @@ function lines(...words: string[]): ChatLine[] {
       use,
       card: {},
       ask: {},
+      form: {},
       ...(speaker && { speaker }),
       ...(at && { at: noon + Number(at) * minute }),
     } as unknown as ChatLine;

@@ -1,5 +1,5 @@
 import type { TrailEntry } from "../../../shared/records.ts";
-import { answerTo } from "../../app/model/answers.ts";
+import { answerTo, filledIn } from "../../app/model/answers.ts";
 import { type BotLine, type ChatLine, keyOfLine, speakerOf, toldApart } from "../../app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
@@ -143,7 +143,7 @@ function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
       line.role === "ask"
         ? (line.answer ?? reply)
         : line.role === "form"
-          ? reply
+          ? (filledIn(line.form, said) ?? reply)
           : line.role === "card"
             ? answerTo(line.card, said)
             : undefined;
