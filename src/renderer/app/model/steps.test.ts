@@ -97,10 +97,11 @@ test("a command's ability and parameters", () => {
       title: "周会",
       empty: "",
       nested: { a: 1 },
+      dueISO: "2001-11-28T08:00",
       hour: 9,
       all: false,
       constructor: 1,
     }),
-  ).toEqual(["标题：周会", "时：9", "all：false", "constructor：1"]);
+  ).toEqual(["标题：周会", "到期：2001年11月28日 08:00", "时：9", "all：false", "constructor：1"]);
   expect(paramLines({ a: 1, b: 2, c: 3, d: 4, e: 5, f: 6 })).toHaveLength(5);
 });

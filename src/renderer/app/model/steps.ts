@@ -1,4 +1,5 @@
 import { cut, isRecord, jsonRecord, list, type Raw, text, worded } from "../../../shared/read.ts";
+import { timeWords } from "../../../shared/times.ts";
 
 export type Verb =
   | "thinking"
@@ -285,4 +286,7 @@ export const paramLines = (params: Raw): string[] =>
   Object.entries(params)
     .filter(([name, value]) => name !== "step" && worded(value) !== "")
     .slice(0, 5)
-    .map(([name, value]) => `${memberLabels.get(name) ?? name}：${cut(worded(value), 80)}`);
+    .map(([name, value]) => {
+      const time = name.endsWith("ISO") && timeWords(worded(value));
+      return `${memberLabels.get(name) ?? name}：${time || cut(worded(value), 80)}`;
+    });
