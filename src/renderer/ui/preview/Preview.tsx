@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { string } from "../../../shared/read.ts";
 import type { Look } from "../../app/model/looks.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -49,7 +50,7 @@ function OpenFile({ source, look, scope = "", onClose, ask, answer, waiting }: P
   const file = useFile(source);
   const { body, problem, canLook, looking, quickLook, save, reveal } = file;
   const [sheet, setSheet] = useState(0);
-  const [question, setQuestion] = useWords(`about ${scope} ${label}`, "");
+  const [question, setQuestion] = useWords(`about ${scope} ${label}`, "", string);
   const root = useRef<HTMLElement>(null);
   const takes = useLayer("file");
   useFocusBack();

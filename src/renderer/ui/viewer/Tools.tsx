@@ -20,7 +20,7 @@ interface TopBarProps {
 }
 
 function hintOf(marks: number, marking: boolean): string {
-  if (marking) return "收起标注（标好的会留着，下次打开还在）";
+  if (marking) return "收起标注（标好的先留着，关掉窗口就没了）";
   if (marks > 0) return `接着标注：还有 ${marks} 处没发`;
   return "标注图片：点一下加评论，拖一下框出一块，按住 Shift 拖是画笔";
 }

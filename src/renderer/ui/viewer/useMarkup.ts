@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef, useState } from "react";
+import { string } from "../../../shared/read.ts";
 import { useActing } from "../kit/acting.ts";
 import { useWords } from "../kit/words.ts";
 import type { MediaItem } from "../message/visuals.ts";
@@ -16,7 +17,7 @@ interface Setting extends Pick<MediaViewerProps, "scope" | "annotate"> {
 export function useMarkup({ item, scope = "", annotate }: Setting) {
   const draftKey = ({ key }: MediaItem) => `${scope}|${key}`;
   const shown = draftKey(item);
-  const [question, keepQuestion] = useWords(`about ${shown}`, "");
+  const [question, keepQuestion] = useWords(`about ${shown}`, "", string);
   const [{ marked, of }, setState] = useState(() => ({ marked: markup.begin(shown, question), of: shown }));
   // What was being asked about the picture before is asked about this one.
   if (of !== shown)
