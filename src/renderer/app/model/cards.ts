@@ -20,6 +20,8 @@ import { host } from "../../../shared/site.ts";
 import type { Listing, Weather } from "./listings.ts";
 import { type ResultCard, resultCardOf } from "./results.ts";
 
+const all = Number.POSITIVE_INFINITY;
+
 const readPublish = shape({
   title: upTo(60),
   summary: text,
@@ -75,8 +77,8 @@ const readPage = shape({
 
 const readDraft = shape({
   // Whoever sends it sends what they have seen: all of it.
-  text: upTo(Number.POSITIVE_INFINITY),
-  to: upTo(Number.POSITIVE_INFINITY),
+  text: upTo(all),
+  to: upTo(all),
   via: upTo(40),
   subject: upTo(200),
   /** The connector that can send it. */
@@ -89,7 +91,8 @@ const readers = {
   connect: connectOf,
   bot: needing(shape({ bot: upTo(80), note: text }), "bot"),
   routine: needing(shape({ name: upTo(80), when: upTo(80), note: given(text) }), "name"),
-  suggest: needing(shape({ name: upTo(80), when: upTo(80), note: upTo(200) }), "name"),
+  // Whoever agrees has read all of it.
+  suggest: needing(shape({ name: upTo(80), when: upTo(80), note: upTo(all) }), "name"),
   skill: needing(shape({ name: upTo(64), note: text }), "name"),
   task: taskOf,
   link: linkOf,

@@ -175,18 +175,20 @@ export type ChatLine =
   | SessionsLine
   | TurnLine;
 
-/** Whoever presses an option sends all of it: nothing may push its end out of sight. */
 const gap = /[\s\p{DI}\u2800]{3,}/gu;
+
+/** Whoever presses an option agrees to all that stands there: nothing of it is cut off or pushed out of sight. */
+const whole = (value: unknown): string => text(value, Number.POSITIVE_INFINITY).replace(gap, " ");
 
 /** The question that a call's input asks; nothing when a person could not answer it. */
 export function askOf(input: Raw): Ask | undefined {
-  const question = text(input.question, 200);
+  const question = whole(input.question);
   const options = new Map<string, Ask["options"][number]>();
   for (const entry of list(input.options)) {
     const option = typeof entry === "string" ? { label: entry } : record(entry);
-    const label = text(option.label, Number.POSITIVE_INFINITY).replace(gap, " ");
+    const label = whole(option.label);
     if (label === "" || options.has(label)) continue;
-    const description = text(option.description, 80);
+    const description = whole(option.description);
     options.set(label, description ? { label, description } : { label });
   }
   if (question === "" || options.size < 2 || options.size > 6) return undefined;

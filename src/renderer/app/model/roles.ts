@@ -1,3 +1,4 @@
+import { cut } from "../../../shared/read.ts";
 import { turnPreview } from "./fences.ts";
 import type { BotLine, CardLine, ChatLine } from "./lines.ts";
 import { plain } from "./text.ts";
@@ -21,7 +22,7 @@ type Line<R> = Extract<ChatLine, { role: R }>;
 const roles: { [R in ChatLine["role"]]: Meaning<Line<R>> } = {
   user: { unread: false, news: false, preview: ({ text }) => text && `你：${text.replace(/\s+/g, " ")}` },
   bot: { unread: true, news: true, preview: saidBy },
-  ask: { unread: true, news: true, preview: ({ ask }) => ask.question, waits: ({ ask }) => ask.question },
+  ask: { unread: true, news: true, preview: questionWords, waits: questionWords },
   form: {
     unread: true,
     news: true,
@@ -47,6 +48,11 @@ export const waitsFor = (line: ChatLine): string | undefined => meaningOf(line).
 
 function saidBy({ text }: BotLine): string {
   return text && (plain(text) || "发了一段代码");
+}
+
+/** A menu takes no more of it. */
+function questionWords({ ask }: Line<"ask">): string {
+  return cut(ask.question, 200);
 }
 
 function formWords({ form }: Line<"form">): string {

@@ -1,4 +1,5 @@
 import { shape, string } from "../../../shared/read.ts";
+import { visible } from "../../../shared/visible.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
 import { kept } from "../../app/surroundings/kept.ts";
 import { alone, pageLocks } from "../../app/surroundings/locks.ts";
@@ -57,7 +58,10 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
       <Head
         mark="pencil"
         title={sent ? "草稿 · 已交给 Bot 发送" : "草稿"}
-        note={joined(to && `发给 ${to}`, (sender ?? via) && `通过 ${sender ?? via}`) || "复制后自己发出去"}
+        note={
+          joined(to && `发给 ${visible(to)}`, (sender ?? via) && `通过 ${sender ?? via}`) ||
+          "复制后自己发出去"
+        }
       />
       {editable && (card.subject || card.send === "gmail") ? (
         <TextArea
