@@ -72,7 +72,6 @@ function Body({ row: { line, answer, last } }: { row: Row }) {
           bot,
           live: resting && current,
           answer,
-          told: true,
           message: (line) =>
             line.role === "user" ? <UserMessage line={line} /> : <BotMessage line={line} />,
           send: reply,

@@ -39,8 +39,6 @@ const isSaid = (line: ChatLine): boolean => line.role !== "user" || !line.send;
 
 const nameOf = (line: ChatLine): string => ("nonce" in line && line.nonce) || line.id;
 
-const answeredElsewhere = "这个问题已经在别处答过了";
-
 /** The person's last message that the gateway has, by the name that all of their devices know. */
 export function lastSaid(lines: readonly ChatLine[]): string | undefined {
   const last = lines.findLast((line) => line.role === "user" && isSaid(line));
@@ -67,7 +65,7 @@ export function whyOutdated(
   const elsewhere = lines
     .slice(Math.max(asked, seen) + 1)
     .some((line) => line.role === "user" && isSaid(line) && !own.has(line.nonce ?? ""));
-  return elsewhere ? answeredElsewhere : undefined;
+  return elsewhere ? "这个问题已经在别处答过了" : undefined;
 }
 
 /**

@@ -19,14 +19,14 @@ import { useSettled } from "./settled.ts";
 const readMail = shape({ subject: string, text: string });
 
 /** A message that the Bot wrote for the person to send, or to let the Bot send. */
-export function DraftCard({ card, place: { live, send, goOn, told, answer } }: CardProps<"draft">) {
+export function DraftCard({ card, place: { live, send, goOn, answer } }: CardProps<"draft">) {
   const { host } = usePage();
   const { to, via } = card;
   const sender = card.send && draftSenders[card.send];
   const [{ subject, text }, edit] = useWords("mail", { subject: card.subject, text: card.text }, readMail);
   // Each time that it is handed over there stands something else.
   const mark = kept.getItem(draftKey(card));
-  const [handed, setHanded] = useWords("handed", !told && mark !== null);
+  const [handed, setHanded] = useWords("handed", false);
   const sent = handed || answer !== undefined;
   const { act } = useActing();
   const settled = useSettled(live, to, sender);
@@ -50,7 +50,7 @@ export function DraftCard({ card, place: { live, send, goOn, told, answer } }: C
       await kept.saved();
     });
     // The message itself tells from now on whether it got there.
-    if (told) setHanded(false);
+    setHanded(false);
   }
 
   return (

@@ -25,7 +25,7 @@ export interface FormCardProps {
   /** What they said: the form as they sent it, if they did. */
   answer?: string;
   /** All members of a room read what is said there. */
-  room?: boolean;
+  room: boolean;
   /** It may still be answered. */
   open: boolean;
   /** Answers false where it doesn't get through. */
@@ -47,7 +47,7 @@ const readValues = (raw: unknown): FormValues => {
 };
 
 /** A form that a Bot wrote; what the person fills in goes to it as one message. */
-export function FormCard({ form, answered, answer, room = false, open, onSubmit }: FormCardProps) {
+export function FormCard({ form, answered, answer, room, open, onSubmit }: FormCardProps) {
   const [values, setValues] = useWords("form", nothing, readValues);
   const [sent, setSent] = useState(false);
   // What was begun can still be sent, whatever was said in between.

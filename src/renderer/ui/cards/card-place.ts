@@ -11,8 +11,6 @@ export interface CardPlace {
   live: boolean;
   /** The text with which the person has answered the card since it came. */
   answer?: string;
-  /** The chat tells of every card whether it was answered. */
-  told?: boolean;
   /** Sends as the person, to the Bot that shows the card; answers false where that doesn't get through. */
   send(text: string): unknown;
   /** What is typed from now on is for the message to the Bot, though the card's answer is still to come. */

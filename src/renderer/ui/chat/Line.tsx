@@ -59,7 +59,6 @@ function Body({ row }: { row: Row }) {
           live: open,
           answer,
           over,
-          told: true,
           message: (line) =>
             line.role === "user" ? (
               <UserMessage line={line} looking={looking} />

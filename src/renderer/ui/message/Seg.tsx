@@ -1,6 +1,5 @@
 import { type ReactNode, useState } from "react";
 import { flushSync } from "react-dom";
-import { classes } from "../kit/classes.ts";
 import { headroom } from "./headroom.ts";
 import { LazyToolbar } from "./LazyToolbar.tsx";
 import styles from "./Seg.module.css";
@@ -12,7 +11,6 @@ interface SegProps {
   /** Sits on the part's corner. */
   badge?: ReactNode;
   side?: "bot" | "user";
-  className?: string;
 }
 
 /** Where there is no room beside the part, the tray lies on its upper edge and reaches so many pixels above it. */
@@ -28,12 +26,12 @@ function placeIn(part: HTMLElement): TrayPlace {
 }
 
 /** One part of a message. */
-export function Seg({ children, tools, badge, side = "bot", className }: SegProps) {
+export function Seg({ children, tools, badge, side = "bot" }: SegProps) {
   const [place, setPlace] = useState<TrayPlace>();
   const beside = place === "beside";
   return (
     <div
-      className={classes(styles.seg, className)}
+      className={styles.seg}
       data-seg={side}
       data-under={(place !== undefined && !beside) || undefined}
       // Also where the part has come under a resting pointer, which enters nothing.

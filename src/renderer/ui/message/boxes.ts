@@ -1,3 +1,4 @@
+import { two } from "../../../shared/times.ts";
 import type { PictureSize } from "../../app/model/lines.ts";
 
 const within = (value: number, least: number, most: number): number => Math.min(most, Math.max(least, value));
@@ -29,5 +30,5 @@ export function videoBox(size?: PictureSize): PictureSize {
 export function clock(seconds: number): string {
   if (!Number.isFinite(seconds) || seconds <= 0) return "";
   const whole = Math.round(seconds);
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, "0")}`;
+  return `${Math.floor(whole / 60)}:${two(whole % 60)}`;
 }

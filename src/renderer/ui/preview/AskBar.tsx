@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from "react";
+import type { ReactNode } from "react";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { composing } from "../kit/keyboard.ts";
@@ -11,9 +11,8 @@ interface AskBarProps {
   answer?: ReactNode;
   /** Takes the focus when it appears. */
   focus?: boolean;
-  /** Given with `onChange` by who keeps the text. */
-  value?: string;
-  onChange?(text: string): void;
+  value: string;
+  onChange(text: string): void;
   /** There is something to send besides the text. */
   allowEmpty?: boolean;
   /** The last one is still on its way. */
@@ -31,14 +30,11 @@ export function AskBar({
   allowEmpty = false,
   busy = false,
 }: AskBarProps) {
-  const [own, setOwn] = useState("");
-  const text = value ?? own;
-  const write = onChange ?? setOwn;
-  const ready = !busy && (allowEmpty || text.trim() !== "");
+  const ready = !busy && (allowEmpty || value.trim() !== "");
   const submit = () => {
     if (!ready) return;
-    write("");
-    onSubmit(text.trim());
+    onChange("");
+    onSubmit(value.trim());
   };
   return (
     <div className={styles.card} data-answered={answer ? "" : undefined}>
@@ -50,13 +46,13 @@ export function AskBar({
       <div className={styles.bar}>
         <Icon name="file" />
         <input
-          value={text}
+          value={value}
           placeholder={placeholder}
           aria-label={placeholder}
           autoComplete="off"
           // biome-ignore lint/a11y/noAutofocus: whoever opened a file came to ask about it
           autoFocus={focus}
-          onChange={({ target }) => write(target.value)}
+          onChange={({ target }) => onChange(target.value)}
           onKeyDown={(event) => {
             if (event.key !== "Enter" || composing(event)) return;
             event.preventDefault();

@@ -94,7 +94,6 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LinePr
               live: open,
               answer: row.answer,
               over: row.over,
-              told: true,
               message: (line) =>
                 line.role === "user" ? (
                   <Mine threadKey={threadKey} line={line} onReply={reply} />

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { two } from "../../../shared/times.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { type Point, PopMenu } from "../kit/Menu.tsx";
 import styles from "./VideoControls.module.css";
@@ -21,7 +22,6 @@ const SPEEDS = [2, 1.5, 1, 0.5];
 function clock(seconds: number): string {
   const whole = Number.isFinite(seconds) && seconds > 0 ? Math.round(seconds) : 0;
   const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
-  const two = (part: number) => String(part).padStart(2, "0");
   return hours > 0 ? `${hours}:${two(minutes)}:${two(whole % 60)}` : `${minutes}:${two(whole % 60)}`;
 }
 
