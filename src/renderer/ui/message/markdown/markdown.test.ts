@@ -237,6 +237,7 @@ test.each(
     `${often("|")}\n${often("|-\n")}`,
     `[a](${often("(a")} x y`,
     `\`${often(" :")}\``,
+    `![](https://a.cn/${often("1")})`,
     numbered((at) => `[^${at}]: a\n\n[${at}]: b\n\n`),
     numbered((at) => `[^${at}]`),
   ].map((text) => [text.slice(0, 12), text.length < 12 ? `${often(text)}a` : text] as const),

@@ -2,8 +2,11 @@
 const deeds =
   /(?<![a-z])(?:unsubscri|opt-?out|confirm|respond|reply|rsvp|invit|verif|activat|accept|declin|reject|approv|reset|magic|log-?in|sign-?in)/i;
 const keys = /(?:^|[-_.])(?:token|code|sig|signature|key|auth|secret|ticket|otp|jwt|hash|pass|password)$/i;
+const uuid = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/i;
+
 /** Letters and digits in no order that a word or a date has. */
-const lot = /(?=[a-z\d]*\d[a-z\d]*[a-z])[a-z\d]{20,}|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/i;
+const isLot = (told: string): boolean =>
+  uuid.test(told) || (told.match(/[a-z\d]{20,}/gi) ?? []).some((run) => /\d[a-z]/i.test(run));
 
 /** What the path of a picture's file says. Its name is often such a lot of letters, and the address is signed. */
 const picture = /(?<![a-z\d])(?:avif|gif|jpe?g|png|svg|webp|images?|img|photos?)(?![a-z\d])/i;
@@ -13,10 +16,10 @@ const picture = /(?<![a-z\d])(?:avif|gif|jpe?g|png|svg|webp|images?|img|photos?)
  * shown as a `drawn` picture may be one.
  */
 export function isPersonal(address: string, drawn = false): boolean {
-  if (!URL.canParse(address)) return false;
+  if (!/^https?:/i.test(address) || !URL.canParse(address)) return false;
   const { pathname, search, searchParams, hash } = new URL(address);
   const told = pathname + search + hash;
   const deed = deeds.test(told);
-  const own = lot.test(told) || [...searchParams.keys()].some((name) => keys.test(name));
+  const own = isLot(told) || [...searchParams.keys()].some((name) => keys.test(name));
   return drawn && picture.test(pathname) ? deed && own : deed || own;
 }
