@@ -127,6 +127,13 @@ export function storedLocal(value: unknown): LocalSettings {
   return { ...settings, tools: Object.fromEntries(tools) };
 }
 
+/** A stricter choice for commands takes back what their own mode allowed before: the later word counts. */
+export function heeding(tools: LocalSettings["tools"], execution: unknown): LocalSettings["tools"] {
+  const { "shell.run": mode, ...others } = tools;
+  const stays = mode === "never" || (execution === "ask" ? mode === "ask" : execution !== "never");
+  return stays ? tools : others;
+}
+
 /** Lays a change over the settings: switches, rules and modes one by one, everything else whole. */
 export function withLocalChange(settings: LocalSettings, change: LocalChange): LocalSettings {
   const given = record(change);
@@ -135,6 +142,6 @@ export function withLocalChange(settings: LocalSettings, change: LocalChange): L
     ...given,
     channels: { ...settings.channels, ...record(given.channels) },
     rules: { ...settings.rules, ...record(given.rules) },
-    tools: { ...settings.tools, ...record(given.tools) },
+    tools: { ...heeding(settings.tools, given.execution), ...record(given.tools) },
   });
 }

@@ -1,5 +1,5 @@
 import { defaultLocal } from "../../shared/defaults.ts";
-import { storedLocal } from "../../shared/local.ts";
+import { heeding, storedLocal } from "../../shared/local.ts";
 import { record } from "../../shared/read.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../shared/records.ts";
 
@@ -38,7 +38,7 @@ const without = (allowed: Allowances, { execution, channels, tools }: LocalChang
   ...allowed,
   execution: execution === "never" ? execution : allowed.execution,
   channels: { ...allowed.channels, ...switchedOff(channels) },
-  tools: { ...allowed.tools, ...nevers(tools) },
+  tools: { ...(execution === "never" ? heeding(allowed.tools, execution) : allowed.tools), ...nevers(tools) },
 });
 
 /** The settings for the Bots of this account. Those of one that is new here may do what any may at first. */

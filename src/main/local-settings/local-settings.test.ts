@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { defaultLocal } from "../../shared/defaults.ts";
+import type { LocalSettings, ToolMode } from "../../shared/records.ts";
 import { openLocal } from "./local-settings.ts";
 
 let folder: string;
@@ -117,6 +118,26 @@ test("the Bots of each account may do what they were allowed, and what is forbid
     tools: { "shell.run": "always", "notes.add": "never", "calendar.add": "never" },
   });
   expect(serve("stranger's").channels).toMatchObject({ mail: true, shell: false });
+});
+
+test("a stricter choice for commands takes back what they were allowed by themselves, for every account", () => {
+  const { writeLocal, serve } = openLocal(folder);
+  const after = (mode: ToolMode, execution: LocalSettings["execution"]) => {
+    writeLocal({ tools: { "shell.run": mode } });
+    return writeLocal({ execution }).tools["shell.run"];
+  };
+  expect([after("always", "always"), after("always", "ask"), after("ask", "ask")]).toEqual([
+    "always",
+    undefined,
+    "ask",
+  ]);
+  expect([after("ask", "never"), after("never", "never")]).toEqual([undefined, "never"]);
+
+  serve("mine");
+  writeLocal({ execution: "ask", tools: { "shell.run": "always" } });
+  serve("stranger's");
+  writeLocal({ execution: "never" });
+  expect(serve("mine")).toMatchObject({ execution: "never", tools: {} });
 });
 
 test("nobody may do anything after the file was damaged, until the person says so", () => {

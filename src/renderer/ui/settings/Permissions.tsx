@@ -60,7 +60,8 @@ export function Permissions() {
     if (!guest) share(next.rules, changed).catch(() => {});
   }
   const changeRules = (list: "ask" | "allow", edit: EditRules) => inTurn(() => changeNext(list, edit));
-  const { channels, review, rules, readApps, damaged } = settings;
+  const { channels, execution, tools, review, rules, readApps, damaged } = settings;
+  const barred = execution === "never" && !tools["shell.run"];
   const lost = damaged && !Object.values(channels).includes(true);
 
   return (
@@ -78,7 +79,7 @@ export function Permissions() {
           <SwitchRow
             key={id}
             title={name}
-            note={note}
+            note={id === "shell" && barred ? `${note}。「电脑」里设成了从不允许，开着也不会运行` : note}
             value={channels[id] !== false}
             onChange={(on) => change({ channels: { [id]: on } })}
           />
@@ -134,6 +135,9 @@ export function Permissions() {
   );
 }
 
+/** What a command without a mode of its own does: 「在这台电脑上执行」 decides. */
+const executionBases = { ask: "先问你", always: "直接做", never: "禁止" };
+
 const modes: ToolMode[] = ["review", "ask", "always", "never"];
 
 interface ToolModesProps {
@@ -141,7 +145,7 @@ interface ToolModesProps {
   onChange(tools: LocalChange["tools"]): Promise<void>;
 }
 
-function ToolModes({ settings: { channels, tools }, onChange }: ToolModesProps) {
+function ToolModes({ settings: { execution, channels, tools }, onChange }: ToolModesProps) {
   const [open, setOpen] = useState(false);
   const shown = localTools.filter(({ category }) => channels[category] !== false);
   const changed = shown.filter(({ id }) => tools[id]).length;
@@ -161,7 +165,8 @@ function ToolModes({ settings: { channels, tools }, onChange }: ToolModesProps) 
       </Row>
       {open &&
         shown.map(({ id, title, category, write, fixed }) => {
-          const base = fixed ? "要批准" : write ? "先问你" : "直接做";
+          const unset = id === "shell.run" ? executionBases[execution] : write ? "先问你" : "直接做";
+          const base = fixed ? "要批准" : unset;
           const offered = fixed ? (["never"] as const) : modes;
           return (
             <ChoiceRow

@@ -1,3 +1,4 @@
+import { toolModeNames } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -10,6 +11,14 @@ const executions = [
   { value: "always", label: "始终允许" },
   { value: "never", label: "从不允许" },
 ];
+
+/** What else decides about commands, or what the choice leaves out. */
+function besides({ execution, channels, tools }: LocalSettings): string {
+  const mode = tools["shell.run"];
+  if (channels.shell === false) return "「命令行」现在关着，什么命令都不会运行。";
+  if (mode) return `「运行命令」在那里单独设成了「${toolModeNames[mode]}」，现在照那个来。`;
+  return execution === "always" ? "会改动东西的命令，每次还是会问你。" : "";
+}
 
 /** What happens when a Bot wants to do something on the computer before the person. */
 export function ThisComputer() {
@@ -32,6 +41,7 @@ export function ThisComputer() {
       {settings ? (
         <ChoiceRow
           {...row}
+          note={row.note + besides(settings)}
           value={settings.execution}
           options={executions}
           onChange={async (execution) =>
