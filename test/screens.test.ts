@@ -326,6 +326,7 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await settings.getByRole("textbox", { name: "始终询问" }).fill("付钱之前");
   await page.keyboard.press("Enter");
   await settings.getByText("付钱之前").waitFor();
+  await settings.getByText("管不到这台 Mac 上的操作").waitFor();
   await settings.getByText("改过的规则还没送到").waitFor();
   await page.keyboard.press("Enter");
   await page.keyboard.type("发信之前");

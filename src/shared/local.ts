@@ -1,3 +1,4 @@
+import type { Category } from "./commands.ts";
 import { defaultLocal } from "./defaults.ts";
 import { isRecord, list, record, string, texts } from "./read.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "./records.ts";
@@ -50,6 +51,22 @@ export const localTools: readonly LocalTool[] = [
   { id: "screen.control", category: "screen", title: "接管屏幕（动鼠标键盘）", write: true, fixed: true },
   { id: "vault.use", category: "vault", title: "用保险库里的信息", write: true, fixed: true },
 ];
+
+/** The words by which a rule speaks of a category; no rule speaks of the screen. */
+export const ruleWords: Readonly<Record<Category, readonly string[]>> = {
+  shell: ["命令", "终端", "shell"],
+  calendar: ["日历", "日程", "会议"],
+  reminders: ["提醒"],
+  notes: ["备忘录", "笔记"],
+  obsidian: ["Obsidian", "obsidian"],
+  meeting: ["会议记录", "记会议", "录音"],
+  vault: ["保险库", "密码", "登录", "卡"],
+  screen: [],
+};
+
+/** Any other rule is for what Bots do elsewhere. */
+export const isOfThisComputer = (rule: string): boolean =>
+  Object.values(ruleWords).some((words) => words.some((word) => rule.includes(word)));
 
 /** Commands whose mode is kept under another one's id. */
 const aliases: Readonly<Record<string, string>> = {

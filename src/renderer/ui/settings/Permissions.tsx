@@ -1,5 +1,5 @@
 import { useRef, useState } from "react";
-import { channelInfo, localTools, toolModeNames } from "../../../shared/local.ts";
+import { channelInfo, isOfThisComputer, localTools, toolModeNames } from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -116,6 +116,10 @@ export function Permissions() {
         }`}
         placeholder="比如：动「工作」日历里的日程"
         rules={rules.ask}
+        noteOf={(rule) =>
+          !isOfThisComputer(rule) &&
+          "管不到这台 Mac 上的操作。要管，就写明是日历、提醒、备忘录、Obsidian、录音、命令还是密码。"
+        }
         onChange={(edit) => changeRules("ask", edit)}
       />
       <RuleList

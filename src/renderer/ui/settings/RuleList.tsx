@@ -20,12 +20,14 @@ interface RuleListProps {
   note: string;
   placeholder: string;
   rules: readonly string[];
+  /** What has to be known of one. */
+  noteOf?(rule: string): string | false;
   /** Ends once this computer has kept them. */
   onChange(edit: EditRules): Promise<void>;
 }
 
 /** Rules in the person's own words. */
-export function RuleList({ title, id, note, placeholder, rules, onChange }: RuleListProps) {
+export function RuleList({ title, id, note, placeholder, rules, noteOf, onChange }: RuleListProps) {
   const [text, setText, forget] = useWords(id, "", string);
   /** Undefined until the person has begun or ended here. */
   const [writing, setWriting] = useState<boolean>();
@@ -52,7 +54,7 @@ export function RuleList({ title, id, note, placeholder, rules, onChange }: Rule
   return (
     <Group title={title} id={id} note={problem ? <Problem>{problem}</Problem> : note}>
       {rules.map((rule, index) => (
-        <Row key={index} title={rule}>
+        <Row key={index} title={rule} note={noteOf?.(rule)}>
           <Button size={28} aria-label={`移除「${rule}」`} onClick={() => void remove(rule)}>
             移除
           </Button>
