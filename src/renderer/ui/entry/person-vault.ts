@@ -87,7 +87,7 @@ export function sourceOf(place: VaultPlace, host: Host): VaultSource {
       put: (draft) => host.vaultPut(draft),
       remove: (id) => host.vaultDelete(id),
       kinds: ["login", "card", "address", "secret"],
-      note: "只存在这台电脑的钥匙串里，给 Bot 操作这台 Mac 上的 app 时用。Bot 要用时会先问你。",
+      note: "只存在这台电脑的钥匙串里，Bot 在它的浏览器里登录、付款、填地址时用。Bot 要用时会先问你。",
       empty: "内容只存在这台电脑的钥匙串里，不经过云端。Bot 填表时看不到内容。",
     };
   const path = (id: string) => `/session/vault/${encodeURIComponent(id)}` as const;

@@ -100,7 +100,11 @@ export function Permissions() {
       <Group title="审批" id="review">
         <SwitchRow
           title="自动审核"
-          note={review ? "免问的操作执行前，先让云端检查一遍" : "已关闭：所有操作每次都会问你"}
+          note={
+            review
+              ? "免问的操作执行前，先让云端检查一遍。只看的、设成「总是允许」的不检查，连不上云端时也不检查"
+              : "已关闭：本来要检查的操作，每次都会问你。只看的、设成「总是允许」的照旧"
+          }
           value={review}
           onChange={(on) => change({ review: on })}
         />
@@ -125,7 +129,7 @@ export function Permissions() {
       <RuleList
         title="直接允许"
         id="rules-allow"
-        note="用一句话描述，这类操作不再问你。写得越具体越好，比如写明发给谁；付钱、下单和改安全设置照样会问。"
+        note="用一句话描述，这类操作不再问你。写得越具体越好，比如写明发给谁；付钱、下单和改安全设置照样会问。在这台 Mac 上，它只管新建日程、提醒和备忘录。"
         placeholder="比如：给 lin@mail.example 发邮件"
         rules={rules.allow}
         onChange={(edit) => changeRules("allow", edit)}
@@ -159,7 +163,7 @@ function ToolModes({ settings: { execution, channels, tools }, onChange }: ToolM
       id="tools"
       note={
         open &&
-        "默认：看的直接做，改的先问你（「直接允许」里的规则和自动审核照常起作用）。自动审查：每次先让云端检查一遍，没问题就直接做，有疑问再问你。截屏、接管屏幕和保险库每次都要你点，只能设成禁止。读和操作 App 由上面的 App 授权管。"
+        "默认：看的直接做，改的先问你（「直接允许」里的规则和自动审核照常起作用）。自动审查：改的先让云端检查一遍，没问题就直接做，有疑问再问你；看的照样直接做。会改动东西的命令，设成「总是允许」也每次问你。截屏、接管屏幕和保险库每次都要你点，只能设成禁止。读和操作 App 由上面的 App 授权管。"
       }
     >
       <Row title="按工具单独设置" note={changed > 0 ? `改过 ${changed} 项` : "都是默认"}>

@@ -90,8 +90,8 @@ export function PlanGroup() {
   );
 }
 
-function extraText({ extra, extraExpiresAt }: NonNullable<AccountPlan["credits"]>): string {
+function extraText({ extra, extraExpiresAt, useExtra }: NonNullable<AccountPlan["credits"]>): string {
   if (extra === 0) return "周额度用完后可以买，$10 = 6,500 积分";
   const ends = extraExpiresAt ? `，最早 ${dateWords(extraExpiresAt)} 过期` : "";
-  return `余额 ${grouped(extra)}，周额度用完后接着扣${ends}`;
+  return `余额 ${grouped(extra)}，${useExtra ? "周额度用完后接着扣" : "现在不会扣"}${ends}`;
 }

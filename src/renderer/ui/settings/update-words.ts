@@ -7,7 +7,7 @@ const sizeText = (bytes: number): string =>
   bytes >= gibi ? `${(bytes / gibi).toFixed(1)} GB` : `${Math.max(1, Math.round(bytes / mebi))} MB`;
 
 /** Where the application's own update stands. */
-export function updateLine({ phase, next, progress = 0, error }: UpdateState): string {
+export function updateLine({ phase, next, progress = 0, auto, error }: UpdateState): string {
   const version = next?.version ?? "新版本";
   switch (phase) {
     case "checking":
@@ -21,7 +21,8 @@ export function updateLine({ phase, next, progress = 0, error }: UpdateState): s
     case "verifying":
       return "正在校验下载的更新…";
     case "ready":
-      return `更新就绪：${version}，重启后生效`;
+      // Without automatic updates an ordinary end of the application installs nothing.
+      return `更新就绪：${version}，${auto === false ? "点「重启并更新」" : "重启"}后生效`;
     case "failed":
     case "unsupported":
       return error || "检查更新失败";
