@@ -20,7 +20,7 @@ import { macAbilities } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 import { Section, State, Words } from "./Listed.tsx";
-import { isOn } from "./MacAbilities.tsx";
+import { isConnected } from "./MacAbilities.tsx";
 import { Servers } from "./Servers.tsx";
 
 interface ConnectedProps {
@@ -46,7 +46,7 @@ export function Connected({
   onOpen,
   onChanged,
 }: ConnectedProps) {
-  const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
+  const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isConnected(local, id)) : [];
   const own = ownServers(servers);
   return (
     <>

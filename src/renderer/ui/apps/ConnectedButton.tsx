@@ -7,7 +7,7 @@ import { appLogos } from "../kit/logos.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
 import { macAbilities } from "../kit/mac.ts";
 import styles from "./Apps.module.css";
-import { isOn } from "./MacAbilities.tsx";
+import { isConnected } from "./MacAbilities.tsx";
 
 interface ConnectedButtonProps {
   directory?: ConnectorDirectory;
@@ -20,7 +20,7 @@ interface ConnectedButtonProps {
 /** Leads to what is connected, and shows how much that is. */
 export function ConnectedButton({ directory, servers, local, ready, onClick }: ConnectedButtonProps) {
   const live = directory?.connections.filter(connected) ?? [];
-  const abilities = macAbilities ? channelInfo.filter(({ id }) => isOn(local, id)) : [];
+  const abilities = macAbilities ? channelInfo.filter(({ id }) => isConnected(local, id)) : [];
   const count =
     live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
   const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);

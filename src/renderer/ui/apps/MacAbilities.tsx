@@ -1,11 +1,17 @@
-import type { channelInfo } from "../../../shared/local.ts";
+import { type channelInfo, localTools } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { useChosen } from "../kit/chosen.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
 import styles from "./Apps.module.css";
 import { Section, State, Words } from "./Listed.tsx";
 
-export const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
+const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
+
+/** Bots use nothing of what some switches are for. */
+const isUsed = (id: string): boolean => localTools.some(({ category }) => category === id);
+
+export const isConnected = (local: LocalSettings | undefined, id: string): boolean =>
+  isUsed(id) && isOn(local, id);
 
 type Ability = (typeof channelInfo)[number];
 
@@ -50,7 +56,7 @@ function Ability({ ability: { id, name, note }, known, onSwitch }: AbilityProps)
     >
       <MacIcon id={id} size={40} />
       <Words name={name} note={note} problem={problem} />
-      <State on={on}>{on ? "已连接" : "连接"}</State>
+      <State on={on}>{isUsed(id) ? (on ? "已连接" : "连接") : on ? "已打开" : "打开"}</State>
     </button>
   );
 }
