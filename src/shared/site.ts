@@ -1,3 +1,6 @@
+/** Some page can have this host name: a shop's mere name no page ever matches. */
+export const isHost = (name: string): boolean => /^[\w.:[\]-]+$/.test(name);
+
 /** The host name of a site as people and pages write it, without "www."; what is no address stays as written. */
 export function host(site: string): string {
   if (!site.trim()) return "";

@@ -394,6 +394,7 @@ test("what nobody can read through, or what says not where it belongs, is never 
     ["calendar.events", { x: "长".repeat(300_000) }],
     ["calendar.events", JSON.parse(`${'{"a":'.repeat(5000)}1${"}".repeat(5000)}`)],
     ["vault.use", { action: "save", site: " " }],
+    ["vault.use", { action: "save", site: "携程网" }],
   ] as const)
     expect(await invoke(command, params)).toMatchObject({ code: "INVALID_INPUT" });
   expect([cards, ran]).toEqual([[], []]);

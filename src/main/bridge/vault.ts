@@ -2,7 +2,7 @@ import { Failure } from "../../shared/calls.ts";
 import { isRecord, list, type Raw, record, records, string, webAddress } from "../../shared/read.ts";
 import type { Decision, VaultItem, VaultKind } from "../../shared/records.ts";
 import { isSecretField, mayTakeCard } from "../../shared/secret-field.ts";
-import { host } from "../../shared/site.ts";
+import { host, isHost } from "../../shared/site.ts";
 import type { Desktop } from "../desktop/desktop.ts";
 import { fieldsOf, type Secrets } from "../secrets/secrets.ts";
 import { registrable } from "../secrets/site.ts";
@@ -21,7 +21,8 @@ export function vaultParams(params: Raw): Raw {
   const action = string(params.action) || "fill";
   if (!actions.includes(action)) throw new Failure("INVALID_INPUT", "action 只能是 list、save 或 fill");
   // What is kept for no site could be filled in anywhere.
-  if (action === "save" && !host(string(params.site))) throw new Failure("INVALID_INPUT", "site 要填");
+  if (action === "save" && !isHost(host(string(params.site))))
+    throw new Failure("INVALID_INPUT", "site 要填网址");
   return { ...params, action };
 }
 

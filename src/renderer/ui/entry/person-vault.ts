@@ -1,7 +1,7 @@
 import type { Host } from "../../../shared/channels.ts";
 import { given, many, moment, number, record, shape, string } from "../../../shared/read.ts";
 import type { VaultInput, VaultItem, VaultKind } from "../../../shared/records.ts";
-import { host as siteOf } from "../../../shared/site.ts";
+import { isHost, host as siteOf } from "../../../shared/site.ts";
 import { makeOnce, type OnceOnly } from "../../app/see-through.ts";
 import type { IconName } from "../kit/Icon.tsx";
 
@@ -73,7 +73,8 @@ const longest = 2000;
 const longestName = 80;
 
 /** Why this can't be kept. What is too long is told, never cut. */
-export function flawOf({ id, kind, label, values }: VaultInput): string | undefined {
+export function flawOf({ id, kind, label, site, values }: VaultInput): string | undefined {
+  if (site && !isHost(siteOf(site))) return "网站要写网址，比如 shop.example";
   if (id === undefined && kind === "card" && !values.number?.trim()) return "卡号要填";
   if (label.trim().length > longestName) return `名字太长了，最多 ${longestName} 个字`;
   const field = fields[kind].find(({ key }) => (values[key]?.length ?? 0) > longest);

@@ -120,12 +120,18 @@ describe("the vault", () => {
     expect(items).toHaveLength(3);
   });
 
-  test("a card without its number is refused, and so is what is too long", () => {
+  test("a card without its number is refused, and so is what is too long, or no site", () => {
     const card = { kind: "card", label: "工资卡", values: { number: " " } } as const;
     expect(flawOf(card)).toBe("卡号要填");
     expect(flawOf({ ...card, id: "1" })).toBeUndefined();
     const draft = { kind: "secret", label: "key", values: { value: "x".repeat(2001) } } as const;
     expect(flawOf(draft)).toContain("内容太长了");
+    const site = (name: string) => flawOf({ ...draft, values: {}, site: name });
+    expect(["携程网", "https://携程.中国/", "wiki"].map((name) => site(name) === undefined)).toEqual([
+      false,
+      true,
+      true,
+    ]);
     expect(flawOf({ ...draft, label: "名".repeat(81), values: {} })).toContain("名字太长了");
   });
 
