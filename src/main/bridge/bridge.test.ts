@@ -534,6 +534,14 @@ test.each<[what: string, around: Around, params: object, choice: string | undefi
   expect(JSON.stringify(asked).includes('"fill"')).toBe(result.ok);
 });
 
+test("who lists the vault learns of an address that it is there, and not where somebody lives", async () => {
+  const home = { id: "h", kind: "address", label: "家", hint: "上海 · 愚园路 1088 弄" } as const;
+  const { invoke } = open({ entries: [home] });
+  expect(await invoke("vault.use", { action: "list" })).toMatchObject({
+    payload: { entries: [{ label: "家", kind: "address", hint: "" }] },
+  });
+});
+
 test("a field that could not be filled is told as such, without what should stand in it", async () => {
   const trouble = 'locator.fill: Timeout. Call log: fill("hunter2")';
   const { answered } = open({ entries: [login], page: shop, trouble });

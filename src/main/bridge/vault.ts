@@ -174,6 +174,12 @@ export async function useVault(
   if (params.action === "fill") return fill(tools, params, choice, checkTime);
   const entries = tools.secrets.candidates(host(string(params.site)), kindOf(params.kind));
   return {
-    entries: entries.map(({ label, kind, site, hint }) => ({ label, kind, ...(site && { site }), hint })),
+    entries: entries.map(({ label, kind, site, hint }) => ({
+      label,
+      kind,
+      ...(site && { site }),
+      // An address is told by its street and number, which no Bot is to see.
+      hint: kind === "address" ? "" : hint,
+    })),
   };
 }
