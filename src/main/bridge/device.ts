@@ -1,4 +1,4 @@
-import type { Executors } from "../../shared/calls.ts";
+import type { Executors, InvokeResult } from "../../shared/calls.ts";
 import type { Handlers } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
 import { record, records, string } from "../../shared/read.ts";
@@ -65,6 +65,12 @@ interface Device {
   /** Takes this computer out of the Bots' hands. */
   detach(): Promise<void>;
 }
+
+const ofNobody: InvokeResult = {
+  ok: false,
+  code: "UNAVAILABLE",
+  message: "网关没说这个任务是替谁做的，所以没有执行",
+};
 
 /** This computer as the Bots may use it, and every question to the person about that. */
 export function createDevice(setting: DeviceSetting): Device {
@@ -138,7 +144,10 @@ export function createDevice(setting: DeviceSetting): Device {
       ...introduction(version, { ...machine, platform }),
       clientDisplayName: await deviceName(),
     }),
-    invoke: async (request) => bridge.invoke(await forOrigin(request)),
+    async invoke(request) {
+      const known = await forOrigin(request).catch(() => null);
+      return known ? bridge.invoke(known) : ofNobody;
+    },
     state(status) {
       if (process.env.HALVEX_DEBUG) console.log("[node]", status);
       board.setNode(status);
@@ -151,7 +160,7 @@ export function createDevice(setting: DeviceSetting): Device {
 
   async function announce(question: Approval): Promise<void> {
     coming.add(question.id);
-    const card = await forOrigin(question);
+    const card = await forOrigin(question).catch(() => question);
     if (coming.delete(card.id)) board.announce(card);
   }
 

@@ -15,12 +15,12 @@ const sessions = [
   })),
 ];
 
-test("a task works for the conversation that began it, and for the person where nobody tells", async () => {
+test("a task works for the conversation that began it, and for nobody while the gateway does not tell", async () => {
   const clock = heldClock(0);
   const origins = new Origins(async () => ({ sessions }), clock);
   for (const { key } of [...sessions.toReversed(), { key: "agent:a:hook:mail" }, { key: group }])
     expect(await origins.of(key)).toBe(/:[23]$|deep/.test(key) ? group : key);
   const silent = new Origins(() => new Promise(() => {}), clock).of("agent:a:subagent:1");
   clock.pass(5000);
-  expect(await silent).toBe("agent:a:subagent:1");
+  await expect(silent).rejects.toThrow();
 });

@@ -23,12 +23,13 @@ export class Origins {
     this.#clock = clock;
   }
 
+  /** Fails where the gateway doesn't tell in time: nobody may take such a task for the person's own. */
   async of(key: string): Promise<string> {
     if (!begun.test(key)) return key;
     const known = this.#known.get(key);
     if (known !== undefined) return known;
-    const late = wait(this.#clock, patience).then(() => key);
-    return Promise.race([this.#find(key).catch(() => key), late]);
+    const late = wait(this.#clock, patience).then(() => Promise.reject(new Error("no origin")));
+    return Promise.race([this.#find(key), late]);
   }
 
   clear(): void {
