@@ -178,12 +178,12 @@ const places = new Places({
   openFolder: (path) => desktop.openFolder(path),
   async ask(question) {
     const window = await main.present();
-    return desktop.ask({ ...question, ...(window && { window }) });
+    return device.ask({ ...question, ...(window && { window }) });
   },
 });
 const practice = new Practice(setupCode, joinGateway);
 const links = new DeepLinks(
-  desktop,
+  device,
   main,
   {
     accept: (text) => signIn.accept(text),

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import { channels } from "../../shared/channels.ts";
 import type { Raw } from "../../shared/read.ts";
@@ -79,6 +79,25 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   expect(shown).toEqual(["b"]);
   await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
   clock.pass(60_000);
+  expect(await board.handOver(async () => "clicked")).toBe("clicked");
+});
+
+test("a dialog waits for a Bot's clicks to end, and none is made while it stands", async () => {
+  const clock = heldClock(0);
+  let answer = (_: boolean) => {};
+  const ask = vi.fn(() => new Promise<boolean>((done) => (answer = done)));
+  const board = new Board({ windows: [], ask } as unknown as Desktop, { window: null } as MainWindow, clock);
+  let asked: Promise<boolean> | undefined;
+  await board.handOver(async () => {
+    asked = board.ask({ message: "要连接吗？", accept: "连接" });
+    clock.pass(1000);
+    expect(ask).not.toHaveBeenCalled();
+  });
+  await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
+  clock.pass(1000);
+  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  answer(true);
+  expect(await asked).toBe(true);
   expect(await board.handOver(async () => "clicked")).toBe("clicked");
 });
 

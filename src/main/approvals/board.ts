@@ -4,7 +4,7 @@ import { type Clock, wait } from "../../shared/clock.ts";
 import { cut } from "../../shared/read.ts";
 import type { Approval, NodeStatus, TrailEntry } from "../../shared/records.ts";
 import { withinBounds } from "../../shared/trail.ts";
-import type { Desktop, Window } from "../desktop/desktop.ts";
+import type { Desktop, Question, Window } from "../desktop/desktop.ts";
 import { broadcast } from "../handle.ts";
 import type { MainWindow } from "../windows/main.ts";
 
@@ -31,7 +31,7 @@ interface Words {
 
 /** What the Bots want, did and can reach on this computer, for every window: also for one that opens later. */
 export class Board {
-  readonly #desktop: Pick<Desktop, "windows" | "notify">;
+  readonly #desktop: Pick<Desktop, "windows" | "notify" | "ask">;
   readonly #main: Pick<MainWindow, "window" | "reveal">;
   readonly #clock: Clock;
   readonly #cards = new Map<string, Approval>();
@@ -40,6 +40,8 @@ export class Board {
   readonly #called = new Set<string>();
   /** So many times a Bot's clicks and keys are under way, and what came up meanwhile. */
   #hands = 0;
+  /** So many of the system's own dialogs stand, or are about to. */
+  #dialogs = 0;
   /** Until then nobody but the person's own conversations may ask. */
   #restsAt = 0;
   readonly #later = new Map<string, { card: Approval; raise(): void }>();
@@ -51,7 +53,7 @@ export class Board {
   #node: NodeStatus = "off";
 
   constructor(
-    desktop: Pick<Desktop, "windows" | "notify">,
+    desktop: Pick<Desktop, "windows" | "notify" | "ask">,
     main: Pick<MainWindow, "window" | "reveal">,
     clock: Clock,
   ) {
@@ -97,7 +99,7 @@ export class Board {
    */
   async handOver<T>(work: () => Promise<T>, takeBack = () => {}): Promise<T> {
     const open = this.#open;
-    if (open.some(({ sessionKey }) => isOwnTalk(sessionKey)))
+    if (this.#dialogs > 0 || open.some(({ sessionKey }) => isOwnTalk(sessionKey)))
       throw new Failure(
         "BUSY",
         "有一项在等用户批准，等有了答复再操作屏幕\n下一步：重试——过一会儿再做这一步，先 observe 看看现在的样子",
@@ -112,6 +114,17 @@ export class Board {
       this.#hands -= 1;
       this.#restsAt = this.#clock.now() + patience;
       this.#raiseLater();
+    }
+  }
+
+  /** Asks by a dialog of the system's, which a Bot's clicks and keys would answer as well. */
+  async ask(question: Question): Promise<boolean> {
+    this.#dialogs += 1;
+    try {
+      while (this.#hands > 0) await wait(this.#clock, leaving);
+      return await this.#desktop.ask(question);
+    } finally {
+      this.#dialogs -= 1;
     }
   }
 

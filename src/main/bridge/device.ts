@@ -57,6 +57,8 @@ interface Device {
     | "screenGrants"
     | "screenRevoke"
   >;
+  /** Asks the person by a dialog, which no Bot answers. */
+  readonly ask: Desktop["ask"];
   /** What the link says of itself, and what the gateway tells. */
   hearState(state: LinkState): void;
   hearEvent(event: GatewayEvent): void;
@@ -255,6 +257,7 @@ export function createDevice(setting: DeviceSetting): Device {
       screenGrants: () => bridge.grants.listGrants(),
       screenRevoke: (agentId, app) => bridge.grants.revokeGrant(String(agentId), String(app)),
     },
+    ask: (question) => board.ask(question),
     hearState({ phase }) {
       const here =
         phase === "ready"

@@ -41,7 +41,7 @@ interface Joining {
 
 /** The links of the application's own scheme, from the system or from a further start. */
 export class DeepLinks {
-  #desktop: Desktop;
+  #person: Pick<Desktop, "ask">;
   #main: MainWindow;
   #joining: Joining;
   #calm: Calm;
@@ -54,8 +54,13 @@ export class DeepLinks {
   /** The sign-in that came home last: the browser's page hands it over at each press of its button. */
   #home: { link: string; code: string } | undefined;
 
-  constructor(desktop: Desktop, main: MainWindow, joining: Joining, calm: Calm = (work) => work()) {
-    this.#desktop = desktop;
+  constructor(
+    person: Pick<Desktop, "ask">,
+    main: MainWindow,
+    joining: Joining,
+    calm: Calm = (work) => work(),
+  ) {
+    this.#person = person;
     this.#main = main;
     this.#joining = joining;
     this.#calm = calm;
@@ -138,7 +143,7 @@ export class DeepLinks {
     this.#told.add(message);
     try {
       const window = await this.#main.present();
-      await this.#desktop.ask({ message, accept: "好", ...(window && { window }) });
+      await this.#person.ask({ message, accept: "好", ...(window && { window }) });
     } finally {
       this.#told.delete(message);
     }
@@ -160,7 +165,7 @@ export class DeepLinks {
       // The system hangs the question on the window: where that is not to be seen, nobody could answer.
       const window = await this.#main.present();
       if (!window) return false;
-      return await this.#desktop.ask({
+      return await this.#person.ask({
         message: `要连接到 ${host} 吗？`,
         detail,
         accept: "连接",
