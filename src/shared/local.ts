@@ -25,6 +25,10 @@ export const channelInfo = [
   { id: "vault", name: "保险库", note: "填登录信息、卡号和地址" },
 ];
 
+/** Whoever operates this application runs commands, also where 「命令行」 is off. */
+export const isTerminal = ({ id, name }: { id: string; name: string }): boolean =>
+  /terminal|终端|iterm|ghostty|wezterm|alacritty|kitty|warp\b/i.test(`${id} ${name}`);
+
 interface LocalTool {
   id: string;
   category: string;

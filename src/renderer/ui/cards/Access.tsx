@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { isTerminal } from "../../../shared/local.ts";
 import { nameIn, quotable } from "../../../shared/visible.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { Button } from "../kit/Button.tsx";
@@ -91,7 +92,10 @@ export function AccessCard({
           <li key={app.id}>
             <AppGlyph app={app} />
             <b>{app.unknown ? `「${quotable(app.name)}」` : app.name}</b>
-            <span>{app.unknown ? "没在运行，名字是 Bot 写的" : "看和操作"}</span>
+            <span>
+              {app.unknown ? "没在运行，名字是 Bot 写的" : "看和操作"}
+              {isTerminal(app) && "，能在里面运行命令"}
+            </span>
           </li>
         ))}
       </ul>

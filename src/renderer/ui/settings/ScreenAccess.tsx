@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { isTerminal } from "../../../shared/local.ts";
 import type { LocalSettings, ScreenGrant } from "../../../shared/records.ts";
 import { useOps, useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -98,6 +99,9 @@ export function LiveGrants() {
   );
 }
 
+const noteOf = (app: Apps[number]) =>
+  [app.id !== app.name && app.id, isTerminal(app) && "Bot 能在里面运行命令"].filter(Boolean).join(" · ");
+
 /** The apps that every Bot may always read and use. */
 export function AlwaysApps({
   apps,
@@ -126,7 +130,7 @@ export function AlwaysApps({
       }
     >
       {apps.map((app) => (
-        <Row key={app.id} title={app.name} note={app.id !== app.name && app.id}>
+        <Row key={app.id} title={app.name} note={noteOf(app)}>
           <Button size={28} aria-description={app.name} onClick={() => keep((now) => without(now, app))}>
             移除
           </Button>
@@ -144,7 +148,7 @@ export function AlwaysApps({
         </Row>
       )}
       {offered?.map((app) => (
-        <Row key={app.id} title={app.name} note={app.id}>
+        <Row key={app.id} title={app.name} note={noteOf(app)}>
           <Button
             size={28}
             aria-description={app.name}
