@@ -87,8 +87,8 @@ export async function join(url: string, device: Device, more: Partial<GatewayCli
     client = operator(url, device, {
       onReconnectPaused: ({ reason }) => fail(new Error(reason)),
       ...more,
-      onHelloOk: (hello) => {
-        more.onHelloOk?.(hello);
+      onHelloOk: () => {
+        more.onHelloOk?.();
         done();
       },
       onEvent: (frame) => {

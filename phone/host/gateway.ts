@@ -78,7 +78,6 @@ function pageSocket(
     socket.onopen = () => {
       open = true;
       late();
-      events.open();
     };
     socket.onmessage = ({ data }) => {
       heardAt = clock.now();

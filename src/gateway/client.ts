@@ -15,7 +15,7 @@ import type { GatewaySocket, OpenSocket } from "./socket.ts";
 
 interface GatewayCallbacks {
   /** The gateway let the client in; again after each reconnect. */
-  onHelloOk?(hello: Hello): void;
+  onHelloOk?(): void;
   /** Every event, in order. */
   onEvent?(frame: EventFrame): void;
   /** One attempt failed; a `GatewayError` carries the refusal's `details`. `onClose` or a pause follows. */
@@ -91,7 +91,7 @@ interface Connection {
 export class GatewayClient {
   /** By how much this device's clock is ahead of the gateway's, in ms. */
   ahead = 0;
-  #options: GatewayClientOptions;
+  readonly #options: GatewayClientOptions;
   readonly #platform: GatewayPlatform;
   #running = false;
   #connection: Connection | null = null;
@@ -149,12 +149,6 @@ export class GatewayClient {
     });
   }
 
-  /** Declares other abilities. They are part of the handshake, so an open connection is made anew. */
-  updateNodeManifest({ caps, commands }: { caps: string[]; commands: string[] }): void {
-    this.#options = { ...this.#options, caps, commands };
-    if (this.#connection?.greeted) this.#lose(this.#connection, 1000, "manifest changed");
-  }
-
   #openLater(delay?: number): void {
     const { clock, random } = this.#platform;
     const pause = Math.min(retry.first * retry.factor ** this.#failures, retry.most);
@@ -183,7 +177,6 @@ export class GatewayClient {
     const current = () => this.#connection === connection;
     try {
       connection.socket = openSocket(this.#options.url, this.#options.edgeAuthHeaders, {
-        open: () => {},
         alive: () => {
           connection.heardAt = clock.now();
         },
@@ -260,7 +253,7 @@ export class GatewayClient {
     this.#failures = 0;
     this.#watch(connection);
     if (hello.auth) void this.#keepToken(introduction, hello.auth);
-    this.#options.onHelloOk?.(hello);
+    this.#options.onHelloOk?.();
   }
 
   /** A token that can't be kept is no reason to hang up: the gateway knows the device by its key. */

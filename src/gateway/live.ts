@@ -9,9 +9,7 @@ const isDue = ({ id, content }: StreamedMessage, told?: StreamedMessage): boolea
   content.length <= long || !told || told.id !== id || content.length >= told.content.length * 1.125;
 
 /** Turns streamed deltas into events that carry the whole message so far; null for one that need not be told. */
-export function liveText(
-  merge: typeof mergeChatStreamMessage = mergeChatStreamMessage,
-): (event: GatewayEvent) => GatewayEvent | null {
+export function liveText(): (event: GatewayEvent) => GatewayEvent | null {
   /** The messages so far by run, the one that grew last at the end. */
   const runs = new Map<string, { message: StreamedMessage; told?: StreamedMessage }>();
   return ({ event, payload }) => {
@@ -23,7 +21,7 @@ export function liveText(
     if (state !== "delta") return { event, payload };
 
     const before = runs.get(key);
-    const message = merge(before?.message, payload);
+    const message = mergeChatStreamMessage(before?.message, payload);
     if (!message) return null;
     const due = isDue(message, before?.told);
     runs.delete(key);

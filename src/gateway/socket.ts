@@ -1,6 +1,5 @@
 /** What a socket tells the client that opened it. After `close` it says nothing more. */
 export interface SocketEvents {
-  open(): void;
   message(text: string): void;
   /** Something has come from the other end, if only a part of a message. */
   alive(): void;

@@ -35,7 +35,6 @@ export function awaitGreeting(
     leave = () => end();
     try {
       socket = openSocket(addresses[looks++ % addresses.length] ?? "", headers, {
-        open: () => {},
         alive: () => {},
         error: () => {},
         message: () => end(greeted),

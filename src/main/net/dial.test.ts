@@ -53,7 +53,6 @@ test("requests and sockets go through the system's proxy, what stays here doesn'
   expect((await http(new URL("http://gate.example/x"), { limit: 5000 })).text).toBe("gate.example");
   const said = await new Promise((done) => {
     const socket = gatewaySockets(dial)("ws://gate.example:81/y", undefined, {
-      open() {},
       alive() {},
       error: done,
       close() {},

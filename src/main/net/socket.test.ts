@@ -11,15 +11,8 @@ test("a large message shows all the way that the other end is there, and keeps i
 
   let signs = 0;
   const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
-  const line = await new Promise<ReturnType<typeof relay>>((open) => {
-    const line = relay(socket, {
-      open: () => open(line),
-      alive: () => signs++,
-      message() {},
-      error() {},
-      close() {},
-    });
-  });
+  const line = relay(socket, { alive: () => signs++, message() {}, error() {}, close() {} });
+  await new Promise((open) => socket.once("open", open));
   const large = "一份很大的文件。".repeat(300_000);
   for (const text of ["先", large, "后"]) line.send(text);
   expect(line.busy?.()).toBe(true);

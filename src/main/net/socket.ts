@@ -44,7 +44,6 @@ export function relay(socket: WebSocket, events: Parameters<OpenSocket>[2]): Ret
     // Not earlier: the first bytes are for the socket.
     socket.once("open", () => line.on("data", events.alive));
   });
-  socket.on("open", events.open);
   socket.on("message", (data) => events.message(String(data)));
   socket.on("error", events.error);
   socket.on("close", (code, reason) => events.close(code, String(reason)));

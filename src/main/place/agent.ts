@@ -18,7 +18,7 @@ export const run = (
 /** Starts a program that outlives this one. */
 export function detach(program: string, args: string[]): void {
   const child = spawn(program, args, { detached: true, stdio: "ignore" });
-  child.on("error", ({ message }) => console.error("[host]", message));
+  child.on("error", ({ message }) => console.error("[program]", message));
   child.unref();
 }
 

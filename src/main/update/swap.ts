@@ -1,14 +1,8 @@
-import { execFileSync, spawn } from "node:child_process";
+import { execFileSync } from "node:child_process";
 import { existsSync, readdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { detach } from "../place/agent.ts";
 import { isNewer } from "./release.ts";
-
-/** Runs without a tie to this process and outlives it. */
-function detach(program: string, args: string[]): void {
-  const child = spawn(program, args, { detached: true, stdio: "ignore" });
-  child.on("error", (error) => console.error("[update]", error.message));
-  child.unref();
-}
 
 const discard = (path: string) => detach("/bin/rm", ["-rf", path]);
 
