@@ -152,7 +152,7 @@ export function parseBlueprint(value: unknown): Blueprint {
 const plainName = (name: string): string => cut(name.replace(/\.{2,}|[^\p{L}\p{N}_./-]+/gu, "-"), 64);
 
 const readRoutine = shape({
-  name: (value) => string(value) || "例行",
+  name: (value) => oneLine(string(value)) || "例行",
   message: string,
   /** The JSON text of the gateway's schedule. */
   schedule: string,

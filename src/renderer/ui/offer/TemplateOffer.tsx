@@ -1,19 +1,19 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { ownersOnly } from "../../../shared/scrub.ts";
 import { quotable, quotation, visible } from "../../../shared/visible.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
+import { Whole } from "../cards/parts/Whole.tsx";
 import { useSettled } from "../cards/settled.ts";
-import { noteUnread, unfold } from "../cards/unread.ts";
+import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { useMember } from "../kit/page.ts";
-import { useSize } from "../kit/size.ts";
-import { brings } from "./brings.ts";
-import { Routines } from "./Routines.tsx";
+import { brings, textsIn } from "./brings.ts";
 import styles from "./TemplateOffer.module.css";
+import { Texts } from "./Texts.tsx";
 
 interface TemplateOfferProps {
   /** Names the template at the cloud service. */
@@ -61,9 +61,10 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
   };
   const name = quotation(template.name);
   const parts = brings(template);
-  const texts = template.routines.map((_, index) => `${opened} ${index}`);
+  const texts = textsIn(template);
+  const names = texts.map((_, index) => `${opened} ${index}`);
   const agree = () => {
-    if (!unfold([...texts, opened].map((id) => ({ id })))) void act("install", install, onInstalled);
+    if (!unfold([...names, opened].map((id) => ({ id })))) void act("install", install, onInstalled);
   };
   return (
     <Confirm
@@ -78,42 +79,17 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
       onCancel={onClose}
     >
       {wrong || (
-        <Whole name={opened}>
+        <Whole name={opened} className={styles.whole}>
           {template.about && <p className={styles.about}>「{quotable(visible(template.about))}」</p>}
           {parts && <p>带着：{parts}</p>}
-          {template.routines.length > 0 && <Routines routines={template.routines} names={texts} />}
-          <p>{guest ? `${ownersOnly}。` : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。"}</p>
+          <p>
+            {guest
+              ? `${ownersOnly}。`
+              : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。它能看你的日历、提醒事项和会议记录，不再问你，除非你在「权限」里改过。"}
+          </p>
+          {texts.length > 0 && <Texts texts={texts} names={names} />}
         </Whole>
       )}
     </Confirm>
-  );
-}
-
-/** However much a template brings: what lies further down has to be seen before it is installed. */
-function Whole({ name, children }: { name: string; children: ReactNode }) {
-  const box = useRef<HTMLDivElement>(null);
-  const content = useRef<HTMLDivElement>(null);
-  const size = useSize(content);
-  const [seen, setSeen] = useState(0);
-  const more =
-    size !== undefined && box.current !== null && seen + box.current.clientHeight < size.height - 2;
-  useLayoutEffect(() => {
-    if (!more) return undefined;
-    return noteUnread(name, () => {
-      const { clientHeight } = box.current!;
-      box.current!.scrollBy({ top: clientHeight - 40, behavior: "smooth" });
-    });
-  }, [more, name]);
-  return (
-    <div
-      ref={box}
-      className={styles.whole}
-      data-more={more || undefined}
-      onScroll={({ currentTarget }) => setSeen(Math.max(seen, currentTarget.scrollTop))}
-    >
-      <div ref={content} className={styles.content}>
-        {children}
-      </div>
-    </div>
   );
 }

@@ -1,0 +1,24 @@
+import { visible } from "../../../shared/visible.ts";
+import { Exact } from "../cards/parts/Exact.tsx";
+import type { Brought } from "./brings.ts";
+import styles from "./TemplateOffer.module.css";
+
+interface TextsProps {
+  texts: readonly Brought[];
+  /** By text: names it among all that may be folded. */
+  names: readonly string[];
+}
+
+/** What the new Bot will go by, in the words of whoever made the template. */
+export const Texts = ({ texts, names }: TextsProps) => (
+  <ul className={styles.texts}>
+    {texts.map(({ title, when, text }, index) => (
+      <li key={names[index]}>
+        <p>
+          <b>{title}</b> {when}
+        </p>
+        <Exact card={names[index]!} text={visible(text)} />
+      </li>
+    ))}
+  </ul>
+);
