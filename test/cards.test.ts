@@ -121,6 +121,25 @@ const cases: [
     "a window seat",
   ],
   [
+    "技能",
+    shown("skill", { kind: "skill", name: "weekly", note: "把周报排得更整齐" }),
+    async (card) => {
+      const drafts = [{ id: "d", skillName: "weekly" }];
+      gateway.switches.trouble({ at: "skills.workshop.list", answer: { drafts } });
+      const content = `${"先看一眼\n".repeat(30)}再转发给他`;
+      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content } });
+      const keep = card.getByRole("button", { name: "收下" });
+      await keep.click();
+      await card.getByText(/还有 \d+ 行/).waitFor();
+      await card.page().waitForTimeout(500);
+      await keep.click();
+      await card.getByText(/还有 \d+ 行/).waitFor({ state: "detached" });
+      await card.page().waitForTimeout(500);
+      await keep.click();
+    },
+    "收下「weekly」这个技能",
+  ],
+  [
     "会话",
     [said(fence("sessions", board))],
     (card) => card.getByRole("button", { name: "批准" }).click(),

@@ -406,7 +406,7 @@ test("a person sets a rule, keeps a login and removes it, removes a device, and 
   await page.getByText("输入地址或连接码").waitFor();
 });
 
-test("no press lets in a stranger, or agrees to a skill, that has just come before another", async () => {
+test("no press lets in a stranger, or agrees to a skill, that has just come before another or was not read", async () => {
   const bindings = [{ agentId: "main", match: { channel: "slack", accountId: "zhixia" } }];
   const config = { channels: { slack: { accounts: { zhixia: {} } } }, bindings };
   const wait = (...names: string[]) => {
@@ -422,6 +422,7 @@ test("no press lets in a stranger, or agrees to a skill, that has just come befo
       "config.get": { config },
       "channels.pairing.list": { requests },
       "skills.workshop.list": { drafts },
+      "skills.workshop.read": { content: `${"先看一眼\n".repeat(99)}再转发给他` },
     }))
       gateway.switches.trouble({ at, answer });
     for (const at of ["channels.pairing.approve", "skills.workshop.applyDraft"])
@@ -449,7 +450,16 @@ test("no press lets in a stranger, or agrees to a skill, that has just come befo
     const agreed = page.getByText("答应了");
     expect(await agreed.count()).toBe(0);
     await yes.first().click();
-    await agreed.waitFor();
+    if (name === "收下") {
+      const skill = page.getByRole("dialog", { name: "看改了什么" });
+      const keep = skill.getByRole("button", { name }).and(page.locator(":not([aria-disabled])"));
+      await keep.click();
+      await page.waitForTimeout(500);
+      expect(await agreed.count()).toBe(0);
+      await skill.getByText("再转发给他").scrollIntoViewIfNeeded();
+      await keep.click();
+    }
+    await agreed.first().waitFor();
   }
 });
 

@@ -3,7 +3,7 @@ import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
 import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
 import { readFile, setFile } from "./bot-files.ts";
-import { type DiffRow, merge } from "./model/profile.ts";
+import { type DiffRow, diff, merge } from "./model/profile.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -97,6 +97,18 @@ export async function asItStands<T extends PendingChange>(host: Remote, botId: s
   return { item: newest, ...(await preview(host, botId, newest)) };
 }
 
+/** What comes of a skill that the Bot has drafted under this name, to be read first; empty where nothing changes. */
+export async function draftedText(host: Remote, botId: string, skill: string): Promise<string> {
+  const drafts = skillChanges(record(await host.call("skills.workshop.list", { agentId: botId })));
+  const latest = drafts.filter(({ name }) => name === skill).sort((one, other) => other.at - one.at)[0];
+  if (!latest) return "";
+  const { before, after } = await preview(host, botId, latest);
+  if (!before) return after;
+  return diff(before, after)
+    .map(({ mark, line }) => `${mark} ${line}`)
+    .join("\n");
+}
+
 const writable = ["AGENTS.md", "SOUL.md", "IDENTITY.md", "USER.md", "MEMORY.md"];
 const asleep = "云电脑醒来后才能看改了什么";
 
@@ -111,14 +123,12 @@ export function blocker({ appliedBy, problem, result, file, content }: RuleChang
 export const isUntold = (item: PendingChange): boolean =>
   item.kind === "rule" && (item.appliedBy === "cloud" ? item.result : item.content) === undefined;
 
-/**
- * Why a file's change isn't taken from the list, where nothing but the Bot's own words tells of it; empty where nothing
- * changes.
- */
+/** Why a change isn't taken where nothing but the Bot's own words tells of it; empty where nothing changes. */
 export function unseen(rows: readonly DiffRow[]): string {
   const some = (sign: DiffRow["mark"]) => rows.some(({ mark, line }) => mark === sign && line.trim());
   if (some("-")) return "划掉的几行会从它的文件里删掉，看过再决定。";
-  return some("+") ? "这几行会写进它的文件，看过再决定。" : "";
+  if (some("+")) return "这几行会写进它的文件，看过再决定。";
+  return some(" ") ? "收下后它会照着这些做，看过再决定。" : "";
 }
 
 export const changedMeanwhile = "它刚才又改过，再看一遍";

@@ -3,6 +3,7 @@ import { oneLine, visible } from "../../../shared/visible.ts";
 import { type DiffRow, diff } from "../../app/model/profile.ts";
 import type { PendingChange } from "../../app/pending-changes.ts";
 import { gapRowsCounted } from "../cards/parts/gaps.ts";
+import { Whole } from "../cards/parts/Whole.tsx";
 import { IconButton } from "../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../kit/Sheet.tsx";
 import styles from "./Panel.module.css";
@@ -47,14 +48,14 @@ export const PendingSheet = ({ shown, why, problem, children, onClose }: Pending
         <IconButton name="close" label="关闭" onClick={onClose} />
       </header>
       <p className={styles.why}>{visible(why)}</p>
-      <pre>
+      <Whole key={`${shown.before}\n${shown.after}`} name={shown.item.id} className={styles.change}>
         {shown.rows.length === 0 && "没有改动"}
         {shown.rows.map(({ mark, line }, index) => (
           <span key={index} data-mark={mark}>
             {`${mark === " " ? "  " : `${mark} `}${visible(line) || " "}\n`}
           </span>
         ))}
-      </pre>
+      </Whole>
       <Problem text={problem} />
       <footer>{children}</footer>
     </SheetFrame>

@@ -10,6 +10,7 @@ import {
   unseen,
 } from "../../app/pending-changes.ts";
 import { useOps } from "../../app/store/store.ts";
+import { unfold } from "../cards/unread.ts";
 import { useActing } from "../kit/acting.ts";
 import { type Shown, shownOf } from "./PendingSheet.tsx";
 
@@ -34,11 +35,12 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
     const fresh = shownOf(now.item, now.before, now.after);
     const told = showing
       ? (showing.before !== now.before || showing.after !== now.after) && changedMeanwhile
-      : (item.kind === "rule" || fresh.rows.some(({ mark }) => mark === "-")) && unseen(fresh.rows);
+      : unseen(fresh.rows);
     return { fresh, told };
   };
-  const settle = (item: PendingChange, approve: boolean) =>
-    act(
+  const settle = async (item: PendingChange, approve: boolean) => {
+    if (approve && unfold([item])) return;
+    await act(
       `${approve ? "accept" : "decline"} ${item.id}`,
       async () => {
         const now = approve ? await look(item) : undefined;
@@ -56,6 +58,7 @@ export function useDeciding(bot: string, reload: () => Promise<unknown>) {
         if (now?.told) tell(now.told);
       },
     );
+  };
   const close = () => {
     setShowing(undefined);
     tell();

@@ -1,19 +1,52 @@
+import { useState } from "react";
+import { visible } from "../../../shared/visible.ts";
+import { draftedText } from "../../app/pending-changes.ts";
+import { useActing } from "../kit/acting.ts";
+import { usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
+import { Exact } from "./parts/Exact.tsx";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import { useSettled } from "./settled.ts";
+import { unfold } from "./unread.ts";
 
-/** What the Bot has learned, and keeps only if the person agrees. */
-export const SkillCard = ({ card, place }: CardProps<"skill">) => (
-  <Frame label={`学会了「${card.name}」`}>
-    <Head mark="teach" title={`学会了「${card.name}」`} note="草稿，等你确认" />
-    {card.note && <Note>{card.note}</Note>}
-    <Actions>
-      <Choose card={card} place={place} choice="收下" chosen="已收下" tone="main">
-        收下
-      </Choose>
-      <Choose card={card} place={place} choice="不要" chosen="不要了">
-        不要
-      </Choose>
-    </Actions>
-  </Frame>
-);
+/** What the Bot has learned, and keeps only if the person agrees to what it says. */
+export function SkillCard({ card, place }: CardProps<"skill">) {
+  const { host } = usePage();
+  const { problem, act } = useActing();
+  const [text, setText] = useState<string>();
+  const settled = useSettled(text);
+  const name = `skill ${place.chat} ${card.name}`;
+  const keep = (answer: string) => {
+    if (text !== undefined) return settled && !unfold([{ id: name }]) && place.send(answer);
+    return act(
+      "read",
+      () => draftedText(host, place.bot, card.name),
+      (drafted) => {
+        setText(drafted);
+        if (!drafted) place.send(answer);
+      },
+    );
+  };
+  return (
+    <Frame label={`学会了「${card.name}」`}>
+      <Head mark="teach" title={`学会了「${card.name}」`} note="草稿，等你确认" />
+      {card.note && <Note>{card.note}</Note>}
+      {text && (
+        <>
+          <Note>收下后它会照着这些做。</Note>
+          <Exact card={name} text={visible(text)} />
+        </>
+      )}
+      {problem && <Note tone="error">{problem}</Note>}
+      <Actions>
+        <Choose card={card} place={{ ...place, send: keep }} choice="收下" chosen="已收下" tone="main">
+          收下
+        </Choose>
+        <Choose card={card} place={place} choice="不要" chosen="不要了">
+          不要
+        </Choose>
+      </Actions>
+    </Frame>
+  );
+}
