@@ -16,6 +16,7 @@ import type { Approval, Decision, LocalSettings, Permission, TrailEntry } from "
 import { runTitle } from "../../shared/trail.ts";
 import { oneLine, quotable, visible } from "../../shared/visible.ts";
 import type { LocalStore } from "../local-settings/local-settings.ts";
+import { messageOf } from "../net/error-texts.ts";
 import { Turns } from "../turns.ts";
 import { type CardHooks, Cards, checkTime, expired, type Timed } from "./cards.ts";
 import { createDestinations } from "./destinations.ts";
@@ -187,8 +188,7 @@ export class Bridge {
       return { ok: true, payload: await this.#answer(request) };
     } catch (error) {
       const { code } = error as { code?: unknown };
-      const message = error instanceof Error && error.message ? error.message : String(error);
-      return { ok: false, code: string(code) || "UNAVAILABLE", message };
+      return { ok: false, code: string(code) || "UNAVAILABLE", message: messageOf(error) || "Error" };
     }
   }
 

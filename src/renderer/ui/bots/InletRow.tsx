@@ -31,7 +31,7 @@ export function InletRow({ bot, kind, status, known, waits, onChanged, onAdd, on
     await setInletEnabled(store, bot, kind, on);
     await onChanged();
   };
-  const { shown, problem, choose } = useChosen(`inlet ${bot} ${kind}`, status?.enabled === true, save);
+  const { shown, problem, choose } = useChosen(`inlet ${bot} ${kind.id}`, status?.enabled === true, save);
   return (
     <>
       <div className={styles.row}>
