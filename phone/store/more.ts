@@ -37,7 +37,7 @@ export function createMore(core: Core & Chats & Listing) {
     async remove(agentId: string): Promise<void> {
       core.work.removed.add(agentId);
       try {
-        await deleteBot(host, agentId);
+        await deleteBot(core, agentId);
         await core.refresh();
       } finally {
         core.work.removed.delete(agentId);

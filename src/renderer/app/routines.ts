@@ -1,7 +1,7 @@
 import { useMemo } from "react";
 import type { Host } from "../../shared/channels.ts";
 import type { Clock } from "../../shared/clock.ts";
-import { number, type Raw, record, records } from "../../shared/read.ts";
+import { number, type Raw, record, records, string } from "../../shared/read.ts";
 import {
   type CheckIn,
   checkInExpr,
@@ -109,6 +109,12 @@ export const removeRoutine = (tools: Tools, id: string): Promise<unknown> =>
     () => tools.host.call("cron.remove", { id }),
     async () => !records(record(await listing(tools)).jobs).some((job) => job.id === id),
   );
+
+/** Ends all that a Bot does by itself. */
+export async function removeRoutines(tools: Tools, bot: string): Promise<void> {
+  for (const { id, agentId } of records(record(await listing(tools)).jobs))
+    if (agentId === bot) await removeRoutine(tools, string(id));
+}
 
 export const routineRuns = async ({ host }: Tools, id: string): Promise<RoutineRun[]> =>
   runsOf(await host.call("cron.runs", { id, limit: 8 }));

@@ -4,6 +4,7 @@ import { type Raw, record, records, string, text } from "../../../shared/read.ts
 import { messageOf } from "../../../shared/scrub.ts";
 import { greeting, type Look, lookToAvatar } from "../model/looks.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { removeRoutines } from "../routines.ts";
 import { makeOnce, type OnceOnly, unlessDone } from "../see-through.ts";
 import { ask } from "./ask.ts";
 
@@ -36,8 +37,12 @@ export async function greet(
   await makeOnce<unknown>(maker, say, hasBegun);
 }
 
-/** Deletes a Bot and its files. */
-export async function deleteBot(host: Host, agentId: string): Promise<void> {
+/** Deletes a Bot and its files, once it neither does anything by itself nor can be reached elsewhere. */
+export async function deleteBot(tools: Pick<Maker, "host" | "clock">, agentId: string): Promise<void> {
+  const { host } = tools;
+  const { disconnectInlet, inletKinds } = await import("../inlets.ts");
+  await removeRoutines(tools, agentId);
+  for (const kind of inletKinds) await disconnectInlet(tools, agentId, kind);
   const isGone = async () =>
     !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
   await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);

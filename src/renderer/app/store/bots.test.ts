@@ -1,5 +1,8 @@
 import { expect, test } from "vitest";
+import { connectInlet, inletKinds, loadInlets } from "../inlets.ts";
 import type { BotLine } from "../model/lines.ts";
+import { checkInOf } from "../model/routines.ts";
+import { setCheckIn } from "../routines.ts";
 import { groups } from "../surroundings/reactions.ts";
 import { type Answer, simulate } from "./testing.ts";
 
@@ -66,6 +69,27 @@ test("a Bot that was only half made is listed, so that it can be deleted", async
   const { store } = await enter({ "chat.inject": broken });
   await expect(store.create("助理", look)).rejects.toThrow("「助理」没建完（断线了），在左边右键可以删掉它");
   expect(store.snapshot().bots).toContainEqual(expect.objectContaining({ name: "助理" }));
+});
+
+test("a Bot goes only once it neither reports nor answers elsewhere", async () => {
+  const { store, pass, answers } = await enter();
+  const { host } = store;
+  await setCheckIn(store, "digest", "daily");
+  const bot = { id: "digest", name: "小满" };
+  void connectInlet(store, "cloud", bot, inletKinds[1]!, { bot: `12345:${"a".repeat(35)}` });
+  await pass(10_000);
+  const left = async () => [
+    checkInOf(await host.call("cron.list", { includeDisabled: true }), "digest"),
+    (await loadInlets(host, "digest")).status.telegram,
+    store.snapshot().bots.some(({ id }) => id === "digest"),
+  ];
+  expect(await left()).toMatchObject([{ enabled: true }, { enabled: true }, true]);
+  answers["cron.remove"] = broken;
+  await expect(store.remove("digest")).rejects.toThrow("断线了");
+  expect(await left()).toMatchObject([{ enabled: true }, { enabled: true }, true]);
+  delete answers["cron.remove"];
+  await store.remove("digest");
+  expect(await left()).toEqual([null, undefined, false]);
 });
 
 test("a published template makes a Bot of another name, with its profile", async () => {

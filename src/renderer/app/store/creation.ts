@@ -49,7 +49,7 @@ export function createCreation(store: Core & Typing & Listing & Creation): Creat
     async remove(agentId) {
       store.work.removed.add(agentId);
       try {
-        await deleteBot(host, agentId);
+        await deleteBot(store, agentId);
         await store.refresh();
       } finally {
         store.work.removed.delete(agentId);
