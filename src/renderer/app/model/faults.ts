@@ -54,7 +54,7 @@ const rules: readonly Rule[] = [
     kind: "too_long",
     signs:
       /context overflow|prompt too large|context.{0,12}(length|window)|maximum context|too many tokens|token limit/is,
-    text: "这段对话太长了，它一次装不下。重新开始对话就好，记忆和文件都还在。",
+    text: "这段对话太长了，它一次装不下。重新开始对话就好：聊天记录会清空，记忆还在。",
     actions: ["fresh"],
   },
   {

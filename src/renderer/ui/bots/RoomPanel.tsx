@@ -1,9 +1,11 @@
 import { useState } from "react";
+import type { Bot } from "../../app/model/bots.ts";
 import { waitingForLink } from "../../app/model/rooms.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
+import { Confirm } from "../kit/Confirm.tsx";
 import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { useMember, useReady } from "../kit/page.ts";
@@ -20,6 +22,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const [{ bots, primary }, store] = useStore(({ bots, defaultId }) => ({ bots, primary: defaultId }));
   const [tab, setTab] = useState<"detail" | "members">("detail");
   const { busy, problem, act } = useActing();
+  const [leaving, setLeaving] = useState<Bot>();
   const room = bots.find((bot) => bot.id === id);
   const name = useChosen(`name ${id}`, room?.name ?? "", (next) => store.renameRoom(id, next));
   if (!room) return null;
@@ -78,7 +81,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                     className={styles.shy}
                     aria-description={bot.name}
                     disabled={busy !== ""}
-                    onClick={() => change((now) => now.filter((one) => one !== bot.id))}
+                    onClick={() => setLeaving(bot)}
                   >
                     移出
                   </Button>
@@ -105,6 +108,20 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
                 </button>
               ))}
             </Section>
+          )}
+          {leaving && (
+            <Confirm
+              title={`把「${leaving.name}」移出群聊？`}
+              action="移出"
+              danger
+              onCancel={() => setLeaving(undefined)}
+              onConfirm={() => {
+                setLeaving(undefined);
+                change((now) => now.filter((one) => one !== leaving.id));
+              }}
+            >
+              它在群里说过的话、你只对它说的话和发的文件都会从群里消失，再拉进来也找不回。
+            </Confirm>
           )}
         </>
       )}

@@ -12,7 +12,10 @@ interface RemoveEntryProps {
 
 /** Asks before a Bot or a room is deleted for good. */
 export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
-  const [place, store] = useStore(({ link }) => link.place);
+  const [{ place, rooms }, store] = useStore(({ link, bots }) => ({
+    place: link.place,
+    rooms: bots.flatMap(({ name, members }) => (members?.includes(bot.id) ? `「${name}」` : [])).join(""),
+  }));
   const { busy, problem, act } = useActing();
   const remove = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
   return (
@@ -28,7 +31,7 @@ export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
       {problem ||
         (bot.room
           ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
-          : `它的对话、记忆和文件都会从${where(place)}上删掉，找不回来。`)}
+          : `它的对话${rooms && `（连同${rooms}里的）`}、记忆和文件都会从${where(place)}上删掉，找不回来。`)}
     </Confirm>
   );
 }

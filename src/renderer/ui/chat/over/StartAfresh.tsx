@@ -31,7 +31,7 @@ export function StartAfresh({ bot, carry = true, onClose }: StartAfreshProps) {
       {busy && !carry && "正在清空对话…"}
       {!busy &&
         (problem ||
-          `对话历史将从头开始。Bot 的记忆、文件、例行任务和设置都会保留${carry ? "，开始前它会先把进行中的事记下来" : ""}。`)}
+          `聊天记录和里面的文件会清空，找不回来，想留的先存下来。Bot 的记忆、工作区里的文件、例行任务和设置都会保留${carry ? "，开始前它会先把进行中的事记下来" : ""}。`)}
     </Confirm>
   );
 }
