@@ -129,7 +129,7 @@ function Minds() {
           />
         )}
       </Row>
-      <Row title="时区" note="定时任务按这个时区算">
+      <Row title="时区" note="新设的定时任务按这个时区算">
         {untold ? (
           <span className={styles.value}>{waits}</span>
         ) : (

@@ -17,14 +17,15 @@ async function enter(answers: Record<string, Answer> = {}) {
 }
 
 test("a check-in is made once, then changed and switched off", async () => {
-  const { store, asked, checkIn } = await enter();
+  const config = { agents: { defaults: { userTimezone: "Europe/Paris" } } };
+  const { store, asked, checkIn } = await enter({ "config.get": () => ({ config }) });
   await setCheckIn(store, "main", "off");
   expect([asked("cron.add"), asked("cron.update"), await checkIn()]).toEqual([[], [], null]);
   await setCheckIn(store, "main", "weekly");
   expect(asked("cron.add")).toMatchObject([
     {
       agentId: "main",
-      schedule: { kind: "cron", expr: "0 9 * * 1", staggerMs: 600_000 },
+      schedule: { kind: "cron", expr: "0 9 * * 1", tz: "Europe/Paris", staggerMs: 600_000 },
       sessionTarget: "session:agent:main:main",
       declarationKey: expect.stringMatching(/^halvex:checkin:./),
     },

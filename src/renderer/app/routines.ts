@@ -59,6 +59,14 @@ export function useRoutines(host: Host, bot: string, anew?: unknown): Routines {
   );
 }
 
+/** By which routines run: the one in the settings, else this computer's. */
+export async function timeZone(host: Pick<Host, "call">): Promise<string> {
+  const { readConfig } = await import("./configuration.ts");
+  const { agents } = (await readConfig(host)).config;
+  const { userTimezone } = record(record(agents).defaults);
+  return string(userTimezone) || Intl.DateTimeFormat().resolvedOptions().timeZone;
+}
+
 const revisionOf = (answer: unknown) => number(record(answer).configRevision);
 
 /** By id: what a message names is looked for once, for there may be many such messages. */
@@ -131,7 +139,7 @@ export async function setCheckIn(
   const schedule = cadence !== "off" && {
     kind: "cron",
     expr: checkInExpr(cadence, hour, minute),
-    tz: Intl.DateTimeFormat().resolvedOptions().timeZone,
+    tz: await timeZone(tools.host),
     ...(minute % 30 === 0 && { staggerMs }),
   };
   if (known) await change(tools, known.id, { enabled: cadence !== "off", ...(schedule && { schedule }) });

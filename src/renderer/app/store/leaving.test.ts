@@ -164,7 +164,7 @@ test.each(["digest", "room:gweekly"])(
     own.store.draft(chat, "只写了一半");
     own.store.attach(chat, () => ({ files: [{ ...file, content: "" }] }));
     await pass(1000);
-    void (chat === "digest" ? other.store.remove(chat) : other.store.removeRoom(chat));
+    await (chat === "digest" ? other.store.remove(chat) : other.store.removeRoom(chat));
     await pass(10_000);
     const { selection = "", faults } = main.store.snapshot();
     expect(faults[selection]).toMatch(/在别处删掉了。刚才写的：只写了一半$/);

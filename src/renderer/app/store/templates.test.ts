@@ -144,7 +144,13 @@ const full: Blueprint = {
   files: { "SOUL.md": "温和\n", "AGENTS.md": `${aboutOf("假的")}\n\n先问再做\n` },
   routines: [
     { name: "坏", message: "x", schedule: "{", outcome: false, enabled: true },
-    { name: "早报", message: "写早报", schedule: '{"kind":"every"}', outcome: true, enabled: false },
+    {
+      name: "早报",
+      message: "写早报",
+      schedule: '{"kind":"cron","tz":"Asia/Tokyo"}',
+      outcome: true,
+      enabled: false,
+    },
   ],
   skills: [{ name: "notes", files: { "SKILL.md": "# 记笔记" } }],
 };
@@ -152,7 +158,11 @@ const full: Blueprint = {
 test("a template is written into a new Bot around its own rules", async () => {
   const { host, files, calls } = gatewayWith(
     { "AGENTS.md": `${rules}\n` },
-    { "cron.add": {}, "chat.send": {} },
+    {
+      "config.get": { config: { agents: { defaults: { userTimezone: "Europe/Paris" } } } },
+      "cron.add": {},
+      "chat.send": {},
+    },
   );
   const problems = await applyBlueprint(host, "n", "agent:n:main", full, () => "u1");
   expect(problems).toEqual(["例行「坏」的时间读不出来"]);
@@ -161,13 +171,13 @@ test("a template is written into a new Bot around its own rules", async () => {
     "SOUL.md": "温和\n",
     "BOOTSTRAP.md": welcome(full),
   });
-  expect(calls).toEqual([
+  expect(calls.filter(([method]) => method !== "config.get")).toEqual([
     [
       "cron.add",
       {
         name: "早报",
         agentId: "n",
-        schedule: { kind: "every" },
+        schedule: { kind: "cron", tz: "Europe/Paris" },
         sessionTarget: "session:agent:n:main",
         wakeMode: "now",
         enabled: false,

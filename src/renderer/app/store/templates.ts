@@ -18,6 +18,7 @@ import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
+import { timeZone } from "../routines.ts";
 import { makeOnce } from "../see-through.ts";
 
 /** A Bot to hand on: what it is and does, without its conversations, memory and connected apps. */
@@ -223,7 +224,6 @@ export async function applyBlueprint(
     const routine = {
       name,
       agentId,
-      schedule,
       sessionTarget: `session:${sessionKey}`,
       wakeMode: "now",
       enabled,
@@ -233,9 +233,10 @@ export async function applyBlueprint(
     } as const;
     await attempt(`例行「${name}」没建成`, async () => {
       if (again && (await isThere(name))) return;
+      const tz = schedule.kind === "cron" && (await timeZone(host));
       await makeOnce<unknown>(
         { host },
-        ({ call }) => call("cron.add", routine),
+        ({ call }) => call("cron.add", { ...routine, schedule: { ...schedule, ...(tz && { tz }) } }),
         () => isThere(name),
       );
     });

@@ -159,15 +159,6 @@ export const roles: readonly Role[] = [
   },
 ];
 
-/** The time zone of this computer. */
-function timezone(): string {
-  try {
-    return Intl.DateTimeFormat().resolvedOptions().timeZone || "Asia/Tokyo";
-  } catch {
-    return "Asia/Tokyo";
-  }
-}
-
 /** A Bot to install, of a role and what the person made of its name and look. */
 export function roleBlueprint(role: Role, name: string, look: Role["look"]): Blueprint {
   const { about, title, starters, routine } = role;
@@ -185,7 +176,7 @@ export function roleBlueprint(role: Role, name: string, look: Role["look"]): Blu
           {
             name: routine.name,
             message: routine.message,
-            schedule: JSON.stringify({ kind: "cron", expr: routine.cron, tz: timezone() }),
+            schedule: JSON.stringify({ kind: "cron", expr: routine.cron }),
             outcome: false,
             enabled: false,
           },

@@ -40,7 +40,7 @@ export function Timezone() {
     await reload();
   };
 
-  const row = { title: "时区", note: `定时任务按这个时区算${guest ? "，只有主人能改" : ""}` };
+  const row = { title: "时区", note: `新设的定时任务按这个时区算${guest ? "，只有主人能改" : ""}` };
   return (
     <Group title="Bot" id="bot" owners>
       {ready && zone ? (
