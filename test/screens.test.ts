@@ -221,8 +221,12 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   expect(await skill.getByLabel(/^名字/).inputValue()).toBe("");
   await page.keyboard.press("Escape");
 
-  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).click();
   const known = page.getByRole("dialog", { name: "技能 order-report" });
+  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).click();
+  await press(known, "编辑");
+  await press(known, "保存");
+  await known.waitFor({ state: "detached" });
+  await panel.getByRole("button", { name: /^order-report 要看订单时用/ }).click();
   await press(known, "编辑");
   await known.getByLabel(/^什么时候用/).fill("要看退货时用");
   const changeElsewhere = (from: string, to: string) =>

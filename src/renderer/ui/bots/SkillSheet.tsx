@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
+import { equal } from "../../app/model/same.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -77,7 +78,7 @@ function Skill({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
         onWay.current = undefined;
       }
       onSaved();
-      const more = latest.current !== draft;
+      const more = !equal(latest.current, draft);
       forget(draft);
       return more ? readSkill(host, id, { name, kind: "learned" }) : undefined;
     };
