@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
-import { Button } from "../kit/Button.tsx";
+import { Button, type ButtonProps } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
 import { useMember, usePage } from "../kit/page.ts";
@@ -65,13 +65,13 @@ export function PageCard({ card }: CardProps<"page">) {
   );
 }
 
-interface ShareButtonProps {
+interface ShareButtonProps extends Pick<ButtonProps, "size"> {
   page: Page;
   onChange(page: Page): void;
 }
 
 /** Shares a page with everybody who has its address, and takes that back. A guest gets the address of a shared one. */
-function ShareButton({ page, onChange }: ShareButtonProps) {
+export function ShareButton({ page, onChange, size }: ShareButtonProps) {
   const { host } = usePage();
   const guest = useMember();
   const { busy, problem, act } = useActing();
@@ -93,6 +93,8 @@ function ShareButton({ page, onChange }: ShareButtonProps) {
   return (
     <>
       <Copy
+        size={size}
+        aria-description={page.title}
         disabled={busy !== ""}
         title={page.shared ? undefined : shareHint}
         text={page.shared ? (page.shareUrl ?? "") : shared}
@@ -100,7 +102,12 @@ function ShareButton({ page, onChange }: ShareButtonProps) {
         {page.shared ? "拷贝链接" : busy ? "正在分享…" : "分享"}
       </Copy>
       {page.shared && !guest && (
-        <Button disabled={busy !== ""} onClick={() => setAsking(true)}>
+        <Button
+          size={size}
+          aria-description={page.title}
+          disabled={busy !== ""}
+          onClick={() => setAsking(true)}
+        >
           收回分享
         </Button>
       )}
