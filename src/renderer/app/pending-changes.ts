@@ -97,10 +97,14 @@ export async function asItStands<T extends PendingChange>(host: Remote, botId: s
   return { item: newest, ...(await preview(host, botId, newest)) };
 }
 
-/** What comes of a skill that the Bot has drafted under this name, to be read first; empty where nothing changes. */
+/**
+ * What comes of the skill that a Bot has drafted, to be read first; empty where nothing changes. The Bot may call it
+ * otherwise in the chat: then it is the latest draft.
+ */
 export async function draftedText(host: Remote, botId: string, skill: string): Promise<string> {
   const drafts = skillChanges(record(await host.call("skills.workshop.list", { agentId: botId })));
-  const latest = drafts.filter(({ name }) => name === skill).sort((one, other) => other.at - one.at)[0];
+  const named = drafts.filter(({ name }) => name === skill);
+  const [latest] = (named.length > 0 ? named : drafts).sort((one, other) => other.at - one.at);
   if (!latest) return "";
   const { before, after } = await preview(host, botId, latest);
   if (!before) return after;
