@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { loadDrafts } from "../../src/renderer/app/chats/drafts.ts";
-import { createMembership, notLinked } from "../../src/renderer/app/chats/membership.ts";
+import { createMembership } from "../../src/renderer/app/chats/membership.ts";
 import { loadPrefs } from "../../src/renderer/app/chats/prefs.ts";
 import { dropSnapshot, readSnapshot, writeSnapshot } from "../../src/renderer/app/chats/snapshot.ts";
 import { loadTrails } from "../../src/renderer/app/chats/trails.ts";
@@ -16,7 +16,7 @@ import type { Turn } from "../model/turn.ts";
 import { createAsked } from "./asked.ts";
 import { createChats } from "./chats.ts";
 import { createComposers } from "./composers.ts";
-import { type Core, fault, isBusy, isLinked, looksAt, type Surroundings } from "./core.ts";
+import { type Core, fault, isBusy, looksAt, type Surroundings } from "./core.ts";
 import { createListing } from "./listing.ts";
 import { createMarks, loadSeen } from "./marks.ts";
 import { createMore } from "./more.ts";
@@ -83,14 +83,8 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
   const rooms = Object.assign(composers, createRoomSending(composers));
   const sending = Object.assign(rooms, createSending(rooms), createTelling(rooms));
   const more = Object.assign(sending, createMore(sending), createAsked(sending));
-  const membership = createMembership({ ...more, pull: more.load });
   const store = Object.assign(more, {
-    ...membership,
-    /** Waits for no link: what waits ends with the page, and the phone ends that when it likes. */
-    async setRoomMembers(...change: Parameters<typeof membership.setRoomMembers>): Promise<void> {
-      if (!isLinked(core)) throw new Error(notLinked);
-      await membership.setRoomMembers(...change);
-    },
+    ...createMembership({ ...more, pull: more.load }),
     busy: (chat: string) => isBusy(core, chat),
     /** Tells in a chat what went wrong; an empty text takes that away. */
     fault: (chat: string, text: string) => fault(core, chat, text),

@@ -3,13 +3,12 @@ import type { Clock } from "../../../shared/clock.ts";
 import { cut, type Raw } from "../../../shared/read.ts";
 import { newGid, parseRoomKey, type Room, roomId, roomKey, roomLabel, roomsFrom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
-import { type Linked, linkBack } from "./link-back.ts";
+import type { Linked } from "./link-back.ts";
 import { allRoomSeats } from "./sessions.ts";
 
 const longestName = 40;
 const fewest = 2;
 const nameless = "群聊";
-export const notLinked = "还没连上，群里没有改动，连上以后再试";
 /** So often a device looks whether another one is changing the same room. */
 const mostRounds = 5;
 
@@ -20,7 +19,7 @@ export interface Membership {
   /** `gid`: what is to tell the new room from others. */
   createRoom(name: string, members: string[], gid?: string): Promise<string>;
   renameRoom(id: string, name: string): Promise<void>;
-  /** Waits for the link. A function is given the members at its turn: one change follows the other. */
+  /** A function is given the members at its turn: one change follows the other. */
   setRoomMembers(id: string, members: string[] | ((now: readonly string[]) => string[])): Promise<void>;
   removeRoom(id: string): Promise<void>;
 }
@@ -31,7 +30,7 @@ export interface Seating extends Membership {
 }
 
 /** Whatever page has rooms brings these. */
-interface Surroundings extends Linked {
+interface Surroundings extends Pick<Linked, "snapshot"> {
   host: Host;
   clock: Clock;
   random(): number;
@@ -39,7 +38,7 @@ interface Surroundings extends Linked {
   refresh(): Promise<void>;
   pull(chat: string): Promise<unknown>;
   /** Chats that the person deletes on this device: nobody has to tell them. */
-  work: Linked["work"] & { removed: Set<string> };
+  work: { removed: Set<string> };
 }
 
 export function createMembership(store: Surroundings): Seating {
@@ -63,8 +62,12 @@ export function createMembership(store: Surroundings): Seating {
   /** Who sits there now, and what their seats say of the room: other devices may have changed it. */
   async function look(gid: string) {
     const all = await allRoomSeats(store);
-    if (!all)
-      throw new Error(store.snapshot().link.phase === "ready" ? "没读到群里有谁，再试一次" : notLinked);
+    if (!all) {
+      const { phase } = store.snapshot().link;
+      if (phase === "ready") throw new Error("没读到群里有谁，再试一次");
+      if (phase !== "connecting") host.reconnect().catch(() => {});
+      throw new Error("还没连上，群里没有改动，连上以后再试");
+    }
     const seats = all.filter(({ key }) => parseRoomKey(String(key))?.gid === gid);
     return {
       seats,
@@ -156,7 +159,6 @@ export function createMembership(store: Surroundings): Seating {
 
     setRoomMembers: (id, wanted) =>
       inTurn(async () => {
-        await linkBack(store);
         const room = store.room(id);
         if (!room) return;
         const members = typeof wanted === "function" ? wanted(room.members) : wanted;

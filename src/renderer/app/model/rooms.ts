@@ -261,6 +261,3 @@ function flat(text: string): string {
   const line = text.replace(/\s+/g, " ").trim();
   return line.length > 300 ? `${cut(line, 300)}…` : line;
 }
-
-/** Said while a change of the members waits for the link. */
-export const waitingForLink = "还没连上，群里的成员没有变，连上以后接着改。";

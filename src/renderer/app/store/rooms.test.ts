@@ -640,22 +640,17 @@ test("rooms are made, named, staffed and taken away on every member's session", 
 });
 
 type Change = (store: Store) => Promise<unknown>;
-test("members change once there is a link, also by the next window, and a room is not renamed without one", async () => {
+test("without a link a room stays as it is, and none of it changes later", async () => {
   const { open, pass } = simulate();
-  const first = await open();
+  const { store, setLink, asked } = await open();
   await pass(2000);
-  await first.setLink({ phase: "offline" });
-  await expect(first.store.renameRoom(room, "开店筹备")).rejects.toThrow("还没连上，群里没有改动");
-  void leaves("digest")(first.store);
-  await pass(1000);
-  first.close();
-  const next = await open({ storage: first.storage, link: { phase: "offline", place: "cloud" } });
-  void joins("gallery")(next.store);
-  await pass(5000);
-  expect(next.asked("sessions.create")).toEqual([]);
-  await next.setLink({ phase: "ready" });
+  await setLink({ phase: "resting" });
+  for (const change of [renamed, leaves("digest")])
+    await expect(change(store)).rejects.toThrow("还没连上，群里没有改动");
+  expect(asked("reconnect"), "it can be tried again").not.toEqual([]);
+  await setLink({ phase: "ready" });
   await pass(10_000);
-  expect(next.store.room(room)?.members.sort()).toEqual(["analyst", "gallery", "main"]);
+  expect(store.room(room)).toMatchObject({ name: "周会小组", members: ["main", "analyst", "digest"] });
 });
 
 const staffed =

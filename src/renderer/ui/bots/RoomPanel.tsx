@@ -1,6 +1,5 @@
 import { useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
-import { waitingForLink } from "../../app/model/rooms.ts";
 import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -8,7 +7,7 @@ import { Button } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { useMember, useReady } from "../kit/page.ts";
+import { useMember } from "../kit/page.ts";
 import { Stack } from "../kit/Stack.tsx";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
@@ -18,7 +17,6 @@ import { Section } from "./Section.tsx";
 /** All about a room, and who is in it. */
 export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
   const member = useMember();
-  const ready = useReady();
   const [{ bots, primary }, store] = useStore(({ bots, defaultId }) => ({ bots, primary: defaultId }));
   const [tab, setTab] = useState<"detail" | "members">("detail");
   const { busy, problem, act } = useActing();
@@ -48,7 +46,7 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
       ]}
       tab={tab}
       onTab={setTab}
-      problem={name.problem || problem || (busy && !ready ? waitingForLink : "")}
+      problem={name.problem || problem}
       onClose={onClose}
     >
       {tab === "detail" ? (
