@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { asItStands, blocker, decide, loadPending, preview, type RuleChange } from "./pending-changes.ts";
+import { asItStands, blocker, decide, preview, type RuleChange, readPending } from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -53,7 +53,7 @@ test("pending changes come from both sources, newest first", async () => {
     { kind: "skill", id: "d2", name: "翻译", summary: "", replaces: false, at: 0 },
   ];
   const pending = (skills: unknown, rules: unknown) =>
-    loadPending(hostOf({ "skills.workshop.list": skills, "/session/proposals": rules }), "writer");
+    readPending(hostOf({ "skills.workshop.list": skills, "/session/proposals": rules }), "writer");
   expect(await pending(workshop, proposals)).toEqual(found);
   expect(await pending(new Error("没有"), { proposals })).toEqual(found.slice(0, 1));
   expect(await pending(workshop, new Error("没登录"))).toEqual(found.slice(1));
@@ -93,7 +93,7 @@ test.each([
 test("what the Bot has written since the person looked is neither agreed to nor lost", async () => {
   const workshop = { drafts: [{ id: "d1", skillName: "周报" }] };
   const read = { "skills.workshop.list": workshop, "skills.workshop.read": { content: "新" } };
-  const draft = { ...(await loadPending(hostOf(read), "a"))[0]!, name: "旧" };
+  const draft = { ...(await readPending(hostOf(read), "a"))[0]!, name: "旧" };
   expect(await asItStands(hostOf(read), "a", draft)).toMatchObject({ item: { name: "周报" }, after: "新" });
 
   const host = hostOf({ "agents.files.get": { file: { content: "旧\n护照放在书房\n", hash: "h2" } } });

@@ -43,10 +43,6 @@ export async function readPending(host: Remote, botId: string): Promise<PendingC
 const readSkill = async (host: Remote, agentId: string, name: string): Promise<string> =>
   string(record(await host.call("halvex.skills.read", { agentId, name })).content);
 
-/** The same for who can do without: what can't be read is none. */
-export const loadPending = (host: Remote, botId: string): Promise<PendingChange[]> =>
-  readPending(host, botId).catch(() => []);
-
 function skillChanges({ skills, drafts }: Raw): SkillChange[] {
   const known = new Set(records(skills).map(({ name }) => name));
   return records(drafts).flatMap(({ id, skillName, summary, createdAtMs }): SkillChange[] => {
@@ -92,7 +88,8 @@ export async function preview(
 
 /** A change as it stands by now, and what it comes to: the Bot may have gone on writing. */
 export async function asItStands<T extends PendingChange>(host: Remote, botId: string, item: T) {
-  const now = (await loadPending(host, botId)).find(({ id, kind }) => id === item.id && kind === item.kind);
+  const all = await readPending(host, botId).catch((): PendingChange[] => []);
+  const now = all.find(({ id, kind }) => id === item.id && kind === item.kind);
   const newest = (now as T | undefined) ?? item;
   return { item: newest, ...(await preview(host, botId, newest)) };
 }
@@ -124,8 +121,8 @@ export function blocker({ appliedBy, problem, result, file, content }: RuleChang
 }
 
 /** Whether the changed text of a file isn't there yet: nothing can be compared. */
-export const isUntold = (item: PendingChange): boolean =>
-  item.kind === "rule" && (item.appliedBy === "cloud" ? item.result : item.content) === undefined;
+export const isUntold = ({ appliedBy, result, content }: RuleChange): boolean =>
+  (appliedBy === "cloud" ? result : content) === undefined;
 
 /** Why a change isn't taken where nothing but the Bot's own words tells of it; empty where nothing changes. */
 export function unseen(rows: readonly DiffRow[]): string {

@@ -13,13 +13,12 @@ import { Said } from "./notes.tsx";
 
 interface AccountsProps {
   accounts: readonly ConnectorAccount[];
-  /** The app signs in through the browser. */
-  oauth: boolean;
   /** One of them is being connected. */
   busy: boolean;
-  onReauth(id: string): void;
-  /** Asks for another token. */
-  onReplace(id: string): void;
+  /** Signs in anew, where that is done in the browser. */
+  onReauth?(id: string): void;
+  /** Asks for another token, where it is pasted. */
+  onReplace?(id: string): void;
   /** What is done to them, and how that ended. */
   acting: Acting;
   onChanged(): void;
@@ -27,7 +26,7 @@ interface AccountsProps {
 
 /** The person's accounts of one app. */
 export function Accounts(props: AccountsProps) {
-  const { accounts, oauth, busy, onReauth, onReplace, acting, onChanged } = props;
+  const { accounts, busy, onReauth, onReplace, acting, onChanged } = props;
   const { host } = useOps();
   const [menu, setMenu] = useState<{ at: Point; account: ConnectorAccount }>();
   const [naming, setNaming] = useState("");
@@ -97,7 +96,7 @@ export function Accounts(props: AccountsProps) {
             note={[label && account.account, state].filter(Boolean).join(" · ")}
             tone={connected(account) ? undefined : "warning"}
           >
-            {oauth && !connected(account) && (
+            {onReauth && !connected(account) && (
               <Button size={28} disabled={busy} onClick={() => onReauth(id)}>
                 重新授权
               </Button>
@@ -131,7 +130,7 @@ export function Accounts(props: AccountsProps) {
                 setNamed(menu.account.id);
               },
             },
-            ...(oauth ? [] : [{ label: "换令牌", run: () => onReplace(menu.account.id) }]),
+            ...(onReplace ? [{ label: "换令牌", run: () => onReplace(menu.account.id) }] : []),
             "divider",
             { label: "断开", danger: true, run: () => void disconnect(menu.account) },
           ]}

@@ -67,10 +67,8 @@ export function Authorize(props: AppViewProps & { entry: CatalogEntry }) {
       <p className={styles.summary}>{entry.summary}</p>
       <Accounts
         accounts={accounts}
-        oauth
         busy={busy !== "" || waited}
         onReauth={(id) => void start(id)}
-        onReplace={() => {}}
         acting={ofAccounts}
         onChanged={onChanged}
       />

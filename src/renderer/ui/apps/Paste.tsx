@@ -102,9 +102,7 @@ export function Paste(props: AppViewProps & { entry: CatalogEntry }) {
       )}
       <Accounts
         accounts={accounts}
-        oauth={false}
         busy={busy !== ""}
-        onReauth={() => {}}
         onReplace={fill}
         acting={ofAccounts}
         onChanged={onChanged}

@@ -105,7 +105,6 @@ function Skill({ id, opened: first, onClose, onSaved }: SkillSheetProps) {
 
   return (
     <>
-      {" "}
       <SheetFrame
         width={620}
         className={styles.sheet}

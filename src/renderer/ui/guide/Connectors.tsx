@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { connected } from "../../app/connectors.ts";
+import { connected, connectionOf } from "../../app/connectors.ts";
 import { useDirectory } from "../../app/directory.ts";
 import { beginSignIn, useSignIns } from "../../app/sign-ins.ts";
 import { AppTile } from "../kit/AppTile.tsx";
@@ -10,7 +10,7 @@ import { usePage } from "../kit/page.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import { Spinner } from "../kit/Spinner.tsx";
 import styles from "./Onboarding.module.css";
-import { linkedNames, linkOf, offeredApps } from "./steps.ts";
+import { linkedNames, offeredApps } from "./steps.ts";
 
 interface ConnectorsProps {
   /** The apps that go with the person's work. */
@@ -45,7 +45,7 @@ export function Connectors({ wanted, onLinked }: ConnectorsProps) {
     <div className={styles.apps}>
       {offered.length === 0 && <p>现在没有可以一键连接的应用，之后在「连接应用」里看。</p>}
       {offered.map(({ id, name, summary }) => {
-        const link = linkOf(directory, id);
+        const link = connectionOf(id, directory.connections);
         const on = link !== undefined && connected(link);
         return (
           <div key={id}>

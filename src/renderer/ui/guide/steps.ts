@@ -1,5 +1,4 @@
-import type { CatalogEntry } from "../../app/connectors.ts";
-import { type ConnectorDirectory, connectionOf } from "../../app/connectors.ts";
+import type { CatalogEntry, ConnectorDirectory } from "../../app/connectors.ts";
 
 export const allSteps = ["meet", "computer", "jobs", "role", "connect", "notify", "wake"] as const;
 
@@ -41,5 +40,3 @@ export const linkedNames = ({ catalog, connections }: ConnectorDirectory): strin
   connections
     .filter(({ state }) => state === "connected")
     .map(({ id }) => catalog.find((entry) => entry.id === id)?.name ?? id);
-
-export const linkOf = ({ connections }: ConnectorDirectory, id: string) => connectionOf(id, connections);
