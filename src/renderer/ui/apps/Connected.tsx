@@ -1,4 +1,3 @@
-import { channelInfo } from "../../../shared/local.ts";
 import { many, shape, string } from "../../../shared/read.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import {
@@ -16,11 +15,10 @@ import { AppTile } from "../kit/AppTile.tsx";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { MacIcon } from "../kit/MacIcon.tsx";
-import { macAbilities } from "../kit/mac.ts";
 import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Apps.module.css";
 import { Section, State, Words } from "./Listed.tsx";
-import { isConnected } from "./MacAbilities.tsx";
+import { usable } from "./MacAbilities.tsx";
 import { Servers } from "./Servers.tsx";
 
 interface ConnectedProps {
@@ -46,7 +44,7 @@ export function Connected({
   onOpen,
   onChanged,
 }: ConnectedProps) {
-  const abilities = macAbilities && local ? channelInfo.filter(({ id }) => isConnected(local, id)) : [];
+  const abilities = local ? usable(local) : [];
   const own = ownServers(servers);
   return (
     <>

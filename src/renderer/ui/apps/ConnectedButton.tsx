@@ -1,13 +1,11 @@
-import { channelInfo } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { type ConnectorDirectory, connected, type McpServer, ownServers } from "../../app/connectors.ts";
 import { AppTile } from "../kit/AppTile.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { appLogos } from "../kit/logos.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
-import { macAbilities } from "../kit/mac.ts";
 import styles from "./Apps.module.css";
-import { isConnected } from "./MacAbilities.tsx";
+import { usable } from "./MacAbilities.tsx";
 
 interface ConnectedButtonProps {
   directory?: ConnectorDirectory;
@@ -20,7 +18,7 @@ interface ConnectedButtonProps {
 /** Leads to what is connected, and shows how much that is. */
 export function ConnectedButton({ directory, servers, local, ready, onClick }: ConnectedButtonProps) {
   const live = directory?.connections.filter(connected) ?? [];
-  const abilities = macAbilities ? channelInfo.filter(({ id }) => isConnected(local, id)) : [];
+  const abilities = usable(local);
   const count =
     live.length + ownServers(servers).filter(({ state }) => state === "ready").length + abilities.length;
   const logos = live.filter(({ id }) => Object.hasOwn(appLogos, id)).slice(0, 4);

@@ -1,19 +1,21 @@
-import { type channelInfo, localTools } from "../../../shared/local.ts";
+import { channelInfo, localTools } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { useChosen } from "../kit/chosen.ts";
 import { MacIcon } from "../kit/MacIcon.tsx";
+import { macAbilities } from "../kit/mac.ts";
 import styles from "./Apps.module.css";
 import { Section, State, Words } from "./Listed.tsx";
 
+type Ability = (typeof channelInfo)[number];
+
 const isOn = (local: LocalSettings | undefined, id: string): boolean => local?.channels[id] !== false;
 
-/** Bots use nothing of what some switches are for. */
+/** The Bots have no commands yet for the others. */
 const isUsed = (id: string): boolean => localTools.some(({ category }) => category === id);
 
-export const isConnected = (local: LocalSettings | undefined, id: string): boolean =>
-  isUsed(id) && isOn(local, id);
-
-type Ability = (typeof channelInfo)[number];
+/** What Bots can use of this computer now. */
+export const usable = (local?: LocalSettings): Ability[] =>
+  macAbilities ? channelInfo.filter(({ id }) => isUsed(id) && isOn(local, id)) : [];
 
 interface MacAbilitiesProps {
   abilities: readonly Ability[];
@@ -45,6 +47,7 @@ interface AbilityProps {
 }
 
 function Ability({ ability: { id, name, note }, known, onSwitch }: AbilityProps) {
+  const used = isUsed(id);
   const { shown: on, problem, choose } = useChosen(`mac ${id}`, known, onSwitch, `「${name}」没改成`);
   return (
     <button
@@ -56,7 +59,9 @@ function Ability({ ability: { id, name, note }, known, onSwitch }: AbilityProps)
     >
       <MacIcon id={id} size={40} />
       <Words name={name} note={note} problem={problem} />
-      <State on={on}>{isUsed(id) ? (on ? "已连接" : "连接") : on ? "已打开" : "打开"}</State>
+      <State on={on && used} off={!used}>
+        {used ? (on ? "已连接" : "连接") : on ? "还用不上" : "关着"}
+      </State>
     </button>
   );
 }

@@ -69,7 +69,10 @@ function Rights({ servers, onTools }: ToolRightsProps) {
     0,
   );
   return (
-    <Group title="Bot 用它时" note="自动审查：发信、花钱、删除、公开分享这类才会问你。">
+    <Group
+      title="Bot 用它时"
+      note={`自动审查：发信、花钱、删除、公开分享这类才会问你。${own > 0 ? "单独设过的工具不跟着这里变。" : ""}`}
+    >
       {row("reads", "查看和搜索")}
       {row("writes", "改动、发送、删除")}
       {!servers.every((server) => REQUEST_APPS.has(unslotted(server))) && (
