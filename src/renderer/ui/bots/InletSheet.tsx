@@ -93,9 +93,10 @@ function Tokens({ bot, kind, onDone }: InletSheetProps) {
           <span>{where}</span>
         </label>
       ))}
-      {id === "slack" && (
-        <p>工作区里的人在它加入的频道里 @ 它就能让它干活；动你电脑上的东西照样要你在这台 Mac 上点头。</p>
-      )}
+      <p>
+        {id === "slack" ? "工作区里的人在它加入的频道里" : "别人也能拉它进自己的群或服务器，在那里"} @
+        它就能让它干活；动你电脑上的东西照样要你在这台 Mac 上点头。
+      </p>
       {problem && (
         <p className={styles.problem} role="alert">
           {problem}
