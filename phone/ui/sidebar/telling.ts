@@ -23,9 +23,13 @@ export function tellingIn(state: State, { ownerOf }: Pick<Store, "ownerOf">, cha
   const { selection, covered, lines, seen, approvals, asked, unanswered } = state;
   if (selection === chat && !covered) return { unread: 0, alarming: false };
   const own = stillOpen(approvals, Date.now()).filter(({ sessionKey }) => ownerOf(sessionKey) === chat);
-  const returned = { [chat]: returnedIn(state, chat) };
-  const telling = tellingOf({ ...unknown, lines, seen, returned, unanswered }, chat, own);
-  return { ...telling, waits: telling.waits ?? asked.find((one) => one.chat === chat)?.title };
+  const telling = tellingOf({ ...unknown, lines, seen, unanswered }, chat, own);
+  const text = returnedIn(state, chat);
+  return {
+    ...telling,
+    ...(text && { stuck: { why: "unsent", text }, alarming: true }),
+    waits: telling.waits ?? asked.find((one) => one.chat === chat)?.title,
+  };
 }
 
 /** The same in a few marks. */

@@ -16,7 +16,6 @@ const quiet: ToldState = {
   threadLines: {},
   threadNews: {},
   missed: {},
-  returned: {},
   unanswered: {},
 };
 const user = (text: string, state?: "failed" | "queued"): ChatLine => ({

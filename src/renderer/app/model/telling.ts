@@ -21,7 +21,6 @@ export interface ToldState {
   threadLines: PerChat<readonly ChatLine[]>;
   threadNews: PerChat<string>;
   missed: PerChat<string>;
-  returned: PerChat<string>;
   unanswered: PerChat<string>;
 }
 
@@ -36,7 +35,6 @@ const everyTable: Record<keyof ToldState, true> = {
   threadLines: true,
   threadNews: true,
   missed: true,
-  returned: true,
   unanswered: true,
 };
 
@@ -120,11 +118,10 @@ function awaitingAside(state: ToldState, chat: string): string | undefined {
 
 /** `approvals` are those of the chat that still count. */
 export function tellingOf(state: ToldState, chat: string, approvals: readonly Approval[] = []): Telling {
-  const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed, returned } =
-    state;
+  const { lines, hiddenLines, seen, failures, settled, visits, threads, threadNews, missed } = state;
   const news = Object.keys(threadNews).filter((key) => idOf(key) === chat);
   const last = news.at(-1);
-  const unsent = unsentIn(lines[chat]) || (returned[chat] ?? "");
+  const unsent = unsentIn(lines[chat]);
   const failure = failures[chat];
   const ended = settled[chat];
   const late = missed[chat];

@@ -1,4 +1,5 @@
 import type { ChatLine } from "../model/lines.ts";
+import { messageIdOf } from "../model/rooms.ts";
 import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
 
@@ -13,7 +14,7 @@ export const holds = (chat: readonly ChatLine[], id: string): boolean =>
 export function arrivedIn(chat: readonly ChatLine[], items: readonly OutboxItem[]): Set<string> {
   const own = new Set(items.map(({ nonce }) => nonce));
   const written = chat.filter((line) => line.role === "user").filter(({ id }) => !own.has(id));
-  const nonces = new Set(written.map(({ nonce }) => nonce));
+  const nonces = new Set(written.map((line) => messageIdOf(line) ?? line.nonce));
   const nameless = written.filter(({ nonce }) => nonce === undefined);
   const arrived = items.filter(({ nonce, accepted, line }) => {
     if (nonces.has(nonce)) return true;

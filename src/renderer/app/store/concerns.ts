@@ -107,8 +107,6 @@ export interface Typing extends Ops.Typing {
   setSeeds(id: string, files: Attachment[]): void;
   /** Says that these files, by their names, have not outlived their window. */
   loseFiles(id: string, names: readonly string[]): void;
-  /** Says why words are back in the draft, as long as anything stands there. */
-  explainDraft(id: string, why: string): void;
 }
 
 /** Group chats: `rooms.ts`. */
@@ -122,10 +120,12 @@ export interface Rooms extends Ops.Rooms {
   /** False when a member could not be read, whose lines then stay as they were. */
   loadRoom(id: string): Promise<boolean>;
   sendRoom(id: string, text: string, extra?: Ops.SendExtra): Promise<void>;
+  /** For a message that nobody has got. */
+  resendInRoom(id: string, nonce: string): Promise<void>;
   /** Ends what the members are at; nobody else is asked for the messages so far. */
   stopRoom(id: string): Promise<void>;
-  /** The room was read, `whole` with all of its members: what none of them got goes back into the draft. */
-  settleRoom(id: string, whole: boolean): void;
+  /** The room was read: what the members have has arrived, and is handed on where a window has left that. */
+  settleRoom(id: string): void;
   /** Messages to the room of a window that has ended. */
   takeOver(id: string, items: readonly Ops.OutboxItem[]): void;
 }

@@ -78,8 +78,6 @@ export interface News {
   drafted: { chat: string; text: string; reply?: Quote };
   /** The person has said something there. */
   written: { chat: string };
-  /** What stood in the chat's draft was sent or deleted, here or elsewhere. */
-  emptied: { chat: string };
   /** Another window has ended and left what it had set aside for another gateway. */
   inherited: undefined;
   /** The gateway is back that was to give way to another one. This chat was open then. */
@@ -116,7 +114,6 @@ export function createCore(options: CoreOptions, first: StoreState): Core {
     rested: [],
     drafted: [],
     written: [],
-    emptied: [],
     inherited: [],
     returned: [],
     arranged: [],

@@ -31,7 +31,6 @@ export const unheard = {
   threadNews: {},
   awaited: {},
   missed: {},
-  returned: {},
   unanswered: {},
   visits: {},
   thread: undefined,

@@ -201,7 +201,6 @@ export function createListing(
       if (work.deleted.has(id) && !store.quiet) store.eraseWritten(id);
       store.forget(id);
       store.dropAccepted(id);
-      store.settleRoom(id, true);
       work.subscribed.delete(id);
     }
     const gone = new Set(chats.flatMap((id) => [id, keyOf(id)]));

@@ -8,32 +8,26 @@ import type { Core } from "./core.ts";
 import type { OutboxItem } from "./ops.ts";
 import { change, mediaLine, upload } from "./post.ts";
 
-/** The lines that name the message's uploaded files; none is uploaded twice. */
-export async function uploads(
+/** The line that names an uploaded file of the message, which is uploaded once; nothing for one that travels in it. */
+export async function uploadOnce(
   store: Core,
   id: string,
   nonce: string,
-  signal: AbortSignal,
-): Promise<string[]> {
-  const find = () => store.work.outbox.find(id, nonce);
-  const references: string[] = [];
-  for (const file of find()?.attachments ?? []) {
-    let reference = find()?.uploaded?.[file.id] ?? file.ref;
-    if (!reference && !file.blob) continue;
-    if (!reference) {
-      reference = await upload(store, id, nonce, file, signal);
-      const uploaded = { ...find()?.uploaded, [file.id]: reference };
-      change(store, id, nonce, { uploaded });
-    }
-    references.push(mediaLine(reference, file));
-  }
-  return references;
+  file: Attachment,
+  signal?: AbortSignal,
+): Promise<string | undefined> {
+  const uploaded = () => store.work.outbox.find(id, nonce)?.uploaded;
+  const known = uploaded()?.[file.id] ?? file.ref;
+  if (known || !file.blob) return known && mediaLine(known, file);
+  const reference = await upload(store, id, nonce, file, signal);
+  change(store, id, nonce, { uploaded: { ...uploaded(), [file.id]: reference } });
+  return mediaLine(reference, file);
 }
 
 /** The files that travel in the message itself; what its window has taken along is written anew. */
 export function inlineFiles(
   { host }: Pick<Core, "host">,
-  { attachments, uploaded }: OutboxItem,
+  { attachments, uploaded }: Pick<OutboxItem, "attachments" | "uploaded">,
 ): Promise<Attachment[]> {
   const inline = attachments.filter((file) => !file.ref && !uploaded?.[file.id]);
   return Promise.all(

@@ -318,7 +318,8 @@ function itemOf(
     .map((file) => ({ ...fileOf(file), content: held.get(worded(file.id)) ?? "" }))
     .filter(({ id, content, ref, meeting }) => content || ref || meeting || sent[id]);
   const { state, since, offlineAt = since } = record(raw.send);
-  const goesOn = runsOn && !coming && state !== "failed" && files.length === kept.files.length;
+  const goesOn =
+    runsOn && !coming && !isRecord(round) && state !== "failed" && files.length === kept.files.length;
   const queued = { state: "queued" as const, since: now, offlineAt: number(offlineAt) ?? now };
   return [
     {

@@ -15,6 +15,7 @@ import { uploadFile } from "./upload.ts";
 
 /** By then the transcript shows a message that the gateway has accepted. */
 export const shownAfter = 3000;
+export const calledOff = "停下了，没有发出去";
 export const forgotten = "Bot 那边出了故障，这条没留下来";
 /** What waits behind a reply is stopped with it. */
 export const unasked = "排在后面的消息还没轮到，也一起停下了。要问的话，请再发一次。";
@@ -106,6 +107,18 @@ export function mark(
 ): void {
   const item = core.work.outbox.find(chat, nonce);
   if (item) change(core, chat, nonce, { ...news, line: { ...item.line, send } });
+}
+
+/** The message stays here until something else happens. */
+export async function rest(core: Core, chat: string, nonce: string, send: SendState): Promise<void> {
+  mark(core, chat, nonce, send, { posted: undefined });
+  await warnIfFleeting(core, chat, () => core.work.outbox.find(chat, nonce)?.line.send === send);
+}
+
+/** It stays where it stands, to be sent again or taken away. */
+export function fail(core: Core, chat: string, nonce: string, error: string): void {
+  void rest(core, chat, nonce, { state: "failed", since: core.clock.now(), error });
+  core.tell("unsent", { chat });
 }
 
 /** Puts another line in the place of one, or takes it away. */

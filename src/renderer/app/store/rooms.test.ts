@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { wait } from "../../../shared/clock.ts";
 import { list, record } from "../../../shared/read.ts";
 import type { Attachment } from "../model/attachments.ts";
-import { type BotLine, speakerOf } from "../model/lines.ts";
+import { type BotLine, isUnsent, speakerOf } from "../model/lines.ts";
 import { tellingOf } from "../model/telling.ts";
 import { reactionKey, summaries } from "../surroundings/reactions.ts";
 import { memoryStorage } from "../surroundings/surroundings.ts";
@@ -140,49 +140,45 @@ test("a reply that was stopped in another window did not break off", async () =>
   expect([store.busy(room), state().faults[room]]).toEqual([false, ""]);
 });
 
-test("what no member takes goes back into the draft", async () => {
-  const { store, state, pass, setLink, texts, answers } = await begin();
-  answers["chat.send"] = () => {
-    throw new Error("forbidden");
-  };
-  const attachments = [file("a.txt")];
+test("what no member takes stays where it stands, to be sent again or taken away, also by the next window", async () => {
+  const answers: Record<string, Answer> = { "chat.send": () => Promise.reject(new Error("forbidden")) };
+  const kept = { storage: memoryStorage(), files: new Map() };
+  const { store, state, pass, texts, open, close, asked } = await begin({ answers, ...kept });
+  const quote = state().lines[room]!.find((line) => speakerOf(line) === "analyst") as BotLine;
+  await store.sendRoom(room, "算了");
+  await store.sendRoom(room, "这张表呢", { attachments: [file("a.txt")], quote });
   store.draft(room, "下一句");
-  await store.sendRoom(room, "上一句", { attachments, quote: { id: "1", text: "问" } });
-  expect(state().faults[room]).toBe("没有权限，这句放回输入框了");
-  expect(state().drafts[room]).toBe("上一句\n\n下一句");
-  expect(state().replying[room]).toEqual({ id: "1", text: "问" });
-  expect(store.takeSeeds(room)).toEqual(attachments);
-  expect(texts()).not.toContain("上一句");
-
-  store.draft(room, "");
-  await setLink({ phase: "connecting" });
-  const sent = ["等一等", "再等等"].map((text) => store.sendRoom(room, text));
-  await setLink({ phase: "ready" });
-  await pass(5000);
-  await Promise.all(sent);
-  expect([state().faults[room], state().drafts[room]]).toEqual([
-    "没有权限，这句放回输入框了",
-    "等一等\n\n再等等",
+  expect(state().lines[room]!.slice(-2)).toMatchObject([
+    { text: "算了", send: { state: "failed", error: "forbidden" } },
+    { text: "这张表呢", files: ["a.txt"], send: { state: "failed" } },
   ]);
-});
+  delete answers["chat.send"];
+  await store.send(room, "@小满 在吗");
+  await pass(20_000);
+  // Nobody has got them, so nobody hears of them, and they stay before what was said since.
+  expect(String(asked("chat.send").at(-1)?.message)).not.toContain("算了");
+  const stands = [...texts().slice(-4)];
+  expect(stands.slice(0, 3)).toEqual(["算了", "这张表呢", "@小满 在吗"]);
+  expect(state().drafts[room]).toBe("下一句");
 
-test.each(["window", "device"])(
-  "what says why words came back goes once they are sent from another %s",
-  async (place) => {
-    const { state, store, storage, open, pass, answers } = await begin();
-    const other = await open(place === "window" ? { storage, quiet: true } : {});
-    answers["chat.send"] = () => {
-      throw new Error("forbidden");
-    };
-    store.send(room, "周五交表");
-    while (!other.store.snapshot().drafts[room]) await pass(100);
-    expect(state().faults[room]).toBe("没有权限，这句放回输入框了");
-    other.store.draft(room, "");
-    other.store.send(room, "周五交表");
-    await pass(15_000);
-    expect([state().drafts[room], state().faults[room]]).toEqual(["", ""]);
-  },
-);
+  close();
+  const heir = await open(kept);
+  await pass(5000);
+  const unsent = () => heir.store.snapshot().lines[room]!.filter(isUnsent);
+  const [one, other] = unsent();
+  expect([one, other]).toMatchObject([{ text: "算了" }, { text: "这张表呢" }]);
+  heir.store.withdraw(room, one!.id)!();
+  await pass(100);
+  expect([unsent(), heir.asked("chat.send")]).toEqual([[one, other], []]);
+  heir.store.discard(room, one!.id);
+  void heir.store.resend(room, other!.id);
+  void heir.store.resend(room, other!.id);
+  await pass(20_000);
+  expect(heir.asked("chat.send")).toMatchObject([
+    { agentId: "analyst", attachments: [{ fileName: "a.txt", content: btoa("a.txt") }] },
+  ]);
+  expect([unsent(), heir.store.work.outbox.of(room)]).toEqual([[], []]);
+});
 
 test("a message to a room stands there while its files and last words are still to come", async () => {
   const { store, state, pass, texts, told, clock } = await begin();
@@ -200,8 +196,8 @@ test("a message to a room stands there while its files and last words are still 
   };
   void store.sendRoom(room, "看这张", { coming: after(10, unreadable) });
   await pass(100);
-  expect([state().drafts[room], state().faults[room]]).toEqual(["看这张", "「票.png」读不出来"]);
-  expect(texts()).not.toContain("看这张");
+  const send = { state: "failed", error: "「票.png」读不出来" };
+  expect(state().lines[room]!.at(-1)).toMatchObject({ text: "看这张", send });
 });
 
 test("whoever is elsewhere as nobody takes their message learns that it did not go out", async () => {
@@ -219,8 +215,6 @@ test("whoever is elsewhere as nobody takes their message learns that it did not 
     stuck: { why: "unsent", text: "周五交表" },
     alarming: true,
   });
-  store.select(room);
-  expect([tellingOf(state(), room).stuck, state().drafts[room]]).toEqual([undefined, "周五交表"]);
 });
 
 test("the next window, too, says who did not answer the last question", async () => {
@@ -254,54 +248,6 @@ test("who of a room has missed a message that others got is named", async () => 
   expect(state().drafts[room] ?? "").toBe("");
 });
 
-test("a message that came back stays in the draft though something else is written to the room on another device", async () => {
-  const { store, state, pass, setLink, open, answers } = await begin();
-  const other = await open();
-  answers["chat.send"] = () => {
-    throw new Error("forbidden");
-  };
-  store.send(room, "周五的会我来主持");
-  await pass(1000);
-  await setLink({ phase: "offline" });
-  other.store.draft(room, "对了");
-  await pass(10_000);
-  await setLink({ phase: "ready" });
-  await pass(20_000);
-  const drafts = () => [state(), other.store.snapshot()].map(({ drafts }) => drafts[room]);
-  expect(drafts()).toEqual(["周五的会我来主持", "对了"]);
-  other.store.draft(room, "");
-  await pass(20_000);
-  expect(drafts()).toEqual(["周五的会我来主持", "周五的会我来主持"]);
-});
-
-test.each([
-  ["deletes it", [""]],
-  ["deletes it letter by letter", ["周五的会", "周五", "周", ""]],
-  ["corrects and sends it", ["周四的会我来主持", ""]],
-  ["deletes it without a connection", ["周五的会", ""], "offline"],
-  ["deletes it without a connection before they quit", ["周五的会", ""], "quit"],
-])("a message that came back stays away once somebody on another device %s", async (_, written, way?) => {
-  const { store, state, pass, open, answers } = await begin();
-  let other = await open();
-  answers["chat.send"] = () => {
-    throw new Error("forbidden");
-  };
-  store.send(room, "周五的会我来主持");
-  const there = () => other.store.snapshot().drafts[room] ?? "";
-  while (!there()) await pass(100);
-  if (way) await other.setLink({ phase: "offline" });
-  for (const text of written) {
-    other.store.draft(room, text);
-    await pass(10_000);
-  }
-  if (way === "quit") {
-    other.close();
-    other = await open({ storage: other.storage });
-  } else if (way) await other.setLink({ phase: "ready" });
-  await pass(20_000);
-  expect([state().drafts[room], there()]).toEqual(["", ""]);
-});
-
 test("on a full disk a message that waits for the link says that its window must stay", async () => {
   const { store, state, setLink, pass, texts } = await begin({ full: true });
   await setLink({ phase: "connecting" });
@@ -315,9 +261,9 @@ test("on a full disk a message that waits for the link says that its window must
 });
 
 test.each([
-  ["waits for the link", "connecting", "还在路上", 0],
-  ["has arrived", "ready", undefined, 1],
-] as const)("a message that %s outlives its window once", async (_, phase, draft, copies) => {
+  ["waits for the link", "connecting", "failed"],
+  ["has arrived", "ready", undefined],
+] as const)("a message that %s outlives its window once", async (_, phase, send) => {
   const storage = memoryStorage();
   const { store, setLink, close, open, pass, answers } = await begin({ storage });
   answers["chat.send"] = async (_, real) => {
@@ -330,11 +276,9 @@ test.each([
   close();
   const heir = await open({ storage });
   await pass(2000);
-  const { drafts, lines } = heir.store.snapshot();
-  expect(drafts[room]).toBe(draft);
-  expect(lines[room]?.filter((line) => line.role === "user" && line.text === "还在路上")).toHaveLength(
-    copies,
-  );
+  const all = heir.store.snapshot().lines[room]!.filter((line) => line.role === "user");
+  const copies = all.filter(({ text }) => text === "还在路上");
+  expect(copies.map((line) => line.send?.state)).toEqual([send]);
 });
 
 test.each([
@@ -456,7 +400,8 @@ test("an answer to a member's question that waited for the link gives way to one
   await setLink({ phase: "ready" });
   await pass(10_000);
   expect(asked("chat.send")).toEqual([]);
-  expect([state().faults[room], state().drafts[room]]).toEqual(["这个问题已经在别处答过了", "周二"]);
+  const send = { state: "failed", error: "这个问题已经在别处答过了" };
+  expect(state().lines[room]!.at(-1)).toMatchObject({ text: "周二", send });
 });
 
 test("a Bot that was deleted leaves the room with what it said", async () => {
@@ -544,7 +489,7 @@ test("a message to a room goes to no other gateway", async () => {
   await setLink({ phase: "ready" });
   await pass(5000);
   expect(asked("chat.send")).toEqual([]);
-  expect(state().drafts[room]).toBe("给原来的");
+  expect(state().lines[room]!.at(-1)).toMatchObject({ text: "给原来的", send: { state: "failed" } });
 });
 
 test("a file that can't be uploaded is told and comes back, the others go", async () => {

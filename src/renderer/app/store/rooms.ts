@@ -3,7 +3,7 @@ import { type Feed, messageKey, opened, preceded, renewed, trimmed } from "../ch
 import { formerNames } from "../chats/former-names.ts";
 import { askHistory } from "../chats/transcript-pages.ts";
 import { failureOf, type HistoryReader, historyOf } from "../model/history.ts";
-import type { ChatLine } from "../model/lines.ts";
+import { type ChatLine, lastAsked } from "../model/lines.ts";
 import { ownId } from "../model/message-reading.ts";
 import { createTimeline, type Timeline } from "../model/room-timeline.ts";
 import { gidOf, type RoomPart, roomKey } from "../model/rooms.ts";
@@ -13,7 +13,7 @@ import { said } from "../model/text.ts";
 import { gatewayTable } from "../surroundings/gateway.ts";
 import { mergeSummaries, putChat, type ReactionSummary } from "../surroundings/reactions.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
-import { lookedOn } from "./arrivals.ts";
+import { lookedOn, withOutbox } from "./arrivals.ts";
 import type { History, Past, Rooms, Sync, Typing } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { createRoomSending } from "./room-sending.ts";
@@ -113,14 +113,15 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
       return longer.messages.length - feed.messages.length;
     },
     lines: (chat) => merged(chat).lines,
-    show: (chat) => show(chat),
+    show(chat) {
+      const wasRead = seatsOf(chat).some(({ sessionKey }) => feeds.has(sessionKey));
+      if (wasRead) show(chat);
+      else store.show(chat);
+    },
   };
 
   const load = singleFlight(async (chat) => {
-    if (!store.room(chat)) {
-      store.settleRoom(chat, true);
-      return true;
-    }
+    if (!store.room(chat)) return true;
     const read = await Promise.all(
       seatsOf(chat).map(async ({ member, sessionKey }) => {
         const [news, summaries] = await Promise.all([
@@ -137,14 +138,14 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     for (const { member, news } of read) if (news?.active()) store.follow(chat, member);
     const whole = read.every(({ news }) => news);
     if (whole) tellSilent(chat);
-    store.settleRoom(chat, whole);
+    store.settleRoom(chat);
     return whole;
   });
 
   /** Whoever failed at the last question is named as long as nothing else was said, also by the next window. */
   function tellSilent(chat: string): void {
     if (store.snapshot().faults[chat] !== undefined || isBusy(store, chat)) return;
-    const asked = linesOf(chat).findLast(({ role }) => role === "user")?.id;
+    const asked = lastAsked(linesOf(chat))?.id;
     for (const { member, sessionKey } of seatsOf(chat)) {
       const messages = feeds.get(sessionKey)?.messages ?? [];
       const failure = failureOf(messages);
@@ -172,8 +173,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
 
   /** Brings that to the screens. */
   function show(chat: string): void {
-    const before = linesOf(chat);
-    const { lines: all, copyOf } = merged(chat);
+    const { lines: all } = merged(chat);
 
     const shown: Record<string, ReactionSummary[]> = {};
     for (const { sessionKey } of seatsOf(chat)) {
@@ -184,11 +184,7 @@ export function createRooms(store: Core & Typing & Sync & History & Rooms): Room
     }
     putChat(chat, shown);
 
-    const onTheWay = work.outbox
-      .inSight(chat)
-      .filter(({ line }) => !copyOf({ ...line, nonce: `${line.id}-` }))
-      .map(({ line }) => line);
-    const next = onTheWay.length > 0 ? sameList(before, [...all, ...onTheWay]) : all;
+    const next = sameList(linesOf(chat), withOutbox(all, work.outbox.inSight(chat)).lines);
     store.patch(({ lines, loaded }) => ({
       ...lookedOn(store, chat, next),
       lines: lines[chat] === next ? lines : { ...lines, [chat]: next },

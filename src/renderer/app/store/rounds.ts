@@ -4,7 +4,6 @@ import { messageOf } from "../../../shared/scrub.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
 import type { Attachment } from "../model/attachments.ts";
 import { mentionFinder } from "../model/draft.ts";
-import { refusalOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import type { BotLine, ChatLine, Mention } from "../model/lines.ts";
 import { type EnvelopeInput, envelope, gidOf, type Room, roomKey, speakerIn } from "../model/rooms.ts";
@@ -12,8 +11,9 @@ import { mentionsNote, outOfBrackets } from "../model/text.ts";
 import type { History, Rooms, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { wakeLink } from "./link-ready.ts";
+import { inlineFiles, lostFiles } from "./message-files.ts";
 import type { OutboxItem } from "./ops.ts";
-import { change, hopeless, paragraphs, post } from "./post.ts";
+import { calledOff, change, hopeless, paragraphs, post } from "./post.ts";
 import { followReply } from "./replies.ts";
 import { tellAway } from "./told.ts";
 
@@ -74,7 +74,7 @@ export const roundFrom = (raw: Raw): Round => ({
   at: number(raw.at) ?? 0,
 });
 
-/** Whether a member got a message; where the gateway didn't take it, why, as far as that can be said. */
+/** Whether a member got a message; where the gateway didn't take it, why. */
 type Told = boolean | { why: string };
 
 /** A message of the person that the members are asked in this window. */
@@ -140,7 +140,8 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     return all.slice(own + 1).flatMap((one) => {
       if (one.role === "bot")
         return { who: speakerIn(names[one.speaker ?? ""]), text: outOfBrackets(one.text) };
-      if (one.role !== "user" || one.id === item.line.id || one.text === round.text) return [];
+      if (one.role !== "user" || one.send?.state === "failed") return [];
+      if (one.id === item.line.id || one.text === round.text) return [];
       return { who: "用户", text: one.text };
     });
   }
@@ -251,7 +252,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     } catch (error) {
       leave();
       leaveOut();
-      return { why: refusalOf(messageOf(error)) };
+      return { why: messageOf(error) };
     }
     if (!from) accepted(message);
     const { left, working } = message.round;
@@ -264,7 +265,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     return true;
   }
 
-  /** Says who has missed it; what nobody has got comes back to the person. */
+  /** Says who has missed it, unless nobody has got it. */
   async function tellAll(message: Going, asks: readonly Ask[]): Promise<Told[]> {
     const told = await Promise.all(asks.map((ask) => tell(message, ask)));
     const missed = asks.filter((_, place) => typeof told[place] === "object");
@@ -344,12 +345,12 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     forget,
     settle,
 
-    /** Asks the members; answers whether one has taken the message, whether one may have, and why none has. */
+    /** Asks the members; fails where none of them has taken the message. */
     async begin(
       message: Omit<Going, "round"> & Pick<Round, "text" | "references">,
       members: readonly string[],
       address: Address,
-    ): Promise<{ taken: boolean; asked: boolean; why: string }> {
+    ): Promise<void> {
       const { text, references, ...about } = message;
       const { nonce } = message.item;
       const left = members.map((member) => ({ member, address, key: `${nonce}-${member}` }));
@@ -357,24 +358,33 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       const now: Going = { ...about, round };
       going.set(nonce, now);
       const told = await tellAll(now, left);
+      if (told.includes(true)) return;
       const missed = told.find((one) => typeof one === "object");
-      return { taken: told.includes(true), asked: now.round.asked.length > 0, why: missed?.why ?? "" };
+      throw new Error(missed?.why ?? (now.goesOn() ? "大家都还在忙" : calledOff));
     },
 
     /** Takes up what the end of another window broke off, in a room that was just read. */
-    async goOn(chat: string, room: Room, { nonce, line, attachments, round }: OutboxItem): Promise<void> {
+    async goOn(chat: string, room: Room, item: OutboxItem): Promise<void> {
+      const { nonce, line, round } = item;
       if (!round || going.has(nonce)) return;
       const goesOn = untilStopped(chat);
-      const inline = attachments.filter(({ ref }) => !ref);
-      const message: Going = { chat, room, item: { nonce, line }, round, inline, patient: true, goesOn };
+      const inline = lostFiles(item).length > 0 ? undefined : await inlineFiles(store, item).catch(() => {});
+      if (going.has(nonce)) return;
+      const message: Going = {
+        chat,
+        room,
+        item: { nonce, line },
+        round,
+        inline: inline ?? [],
+        patient: true,
+        goesOn,
+      };
       going.set(nonce, message);
       const late = clock.now() - round.at > freshFor;
       const here = (ask: Ask) => room.members.includes(ask.member);
-      // Of files only those that the gateway has are left.
-      const whole = attachments.length === line.files.length;
       const left = round.left.filter(here);
       const working = round.working.filter(here);
-      const asks = late || !whole ? [] : left;
+      const asks = late || !inline ? [] : left;
       note(message, { left: asks, working });
       if (asks.length < left.length) tellUnasked(message, left);
       const taken = working.map(async (ask) => {

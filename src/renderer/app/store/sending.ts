@@ -1,7 +1,7 @@
 import { messageOf } from "../../../shared/scrub.ts";
 import { whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
-import { type Mention, type SendState, unsent } from "../model/lines.ts";
+import { type Mention, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
@@ -10,31 +10,31 @@ import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, holds, withLines, withOutbox } from "./arrivals.ts";
 import type { History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { inlineFiles, lostFiles, uploads } from "./message-files.ts";
+import { inlineFiles, lostFiles, uploadOnce } from "./message-files.ts";
 import type { OutboxItem, SendExtra } from "./ops.ts";
 import { isOpen, isOutbox } from "./outbox.ts";
 import {
+  calledOff,
   change,
   complete,
   endWarning,
   extraOf,
+  fail,
   forgotten,
   hopeless,
   mark,
   paragraphs,
   post,
   redraw,
+  rest,
   shownAfter,
   take,
-  warnIfFleeting,
 } from "./post.ts";
 
 const sendRetry = { attempts: 5, firstMs: 1000, maxMs: 30_000 };
 
 /** A Bot's main chat: neither a room nor a thread. */
 const isMain = (id: string): boolean => !isRoom(id) && idOf(id) === undefined;
-
-const stopped = "停下了，没有发出去";
 
 interface Attempt {
   done: Promise<void>;
@@ -79,12 +79,6 @@ export function createSending(
     retries.delete(nonce);
   }
 
-  /** The message stays here until something else happens. */
-  async function rest(id: string, nonce: string, send: SendState): Promise<void> {
-    mark(store, id, nonce, send);
-    await warnIfFleeting(store, id, () => outbox.find(id, nonce)?.line.send === send);
-  }
-
   function ease(id: string): void {
     const rests = outbox.of(id).some(({ accepted }) => !accepted);
     if (!rests) endWarning(store, id);
@@ -92,8 +86,7 @@ export function createSending(
 
   function giveUp(id: string, nonce: string, error: string): void {
     stopRetry(nonce);
-    rest(id, nonce, { state: "failed", since: clock.now(), error });
-    store.tell("unsent", { chat: id });
+    fail(store, id, nonce, error);
   }
 
   /** Without a link a message waits for it; once the gateway is left for another one, for the person. */
@@ -102,7 +95,7 @@ export function createSending(
     const now = clock.now();
     const offlineAt = outbox.find(id, nonce)?.line.send?.offlineAt ?? now;
     if (phase === "unpaired" || pairing) giveUp(id, nonce, unsent);
-    else rest(id, nonce, { state: "queued", since: now, offlineAt });
+    else rest(store, id, nonce, { state: "queued", since: now, offlineAt });
   }
 
   async function go(id: string, nonce: string): Promise<void> {
@@ -139,7 +132,7 @@ export function createSending(
     remove(id, (item) => item.nonce === nonce);
     redraw(store, id, nonce);
     // Why the reply before it failed is the last word again.
-    store.show(id);
+    pastOf(id).show(id);
   }
 
   const dropAccepted = (id: string): void => remove(id, ({ accepted }) => accepted !== undefined);
@@ -243,7 +236,9 @@ export function createSending(
           return giveUp(id, nonce, outdated);
         }
       }
-      const references = await uploads(store, id, nonce, signal);
+      const references: (string | undefined)[] = [];
+      for (const file of outbox.find(id, nonce)?.attachments ?? [])
+        references.push(await uploadOnce(store, id, nonce, file, signal));
       const waiting = outbox.find(id, nonce);
       const attachments = waiting && (await inlineFiles(store, waiting));
       signal.throwIfAborted();
@@ -372,7 +367,7 @@ export function createSending(
         if (!outbox.find(id, nonce)) return;
         discard(id, nonce);
         giveBack(id, words, extra);
-        store.explainDraft(id, why);
+        store.fault(id, why);
       };
       if (cut) {
         held.add(nonce);
@@ -436,7 +431,7 @@ export function createSending(
       }
       stopRetry(nonce);
       change(store, id, nonce, { answers: undefined });
-      await go(id, nonce);
+      await (isRoom(id) ? store.resendInRoom(id, nonce) : go(id, nonce));
     },
 
     discard,
@@ -454,7 +449,7 @@ export function createSending(
       attempt?.life.abort();
       discard(id, nonce);
       return () => {
-        if (isRoom(id)) {
+        if (isRoom(id) && isOpen(item)) {
           store.sendRoom(id, line.text, { ...extraOf(item), attachments: item.attachments });
           return;
         }
@@ -477,7 +472,7 @@ export function createSending(
         }
         attempts.delete(nonce);
         attempt?.life.abort();
-        giveUp(id, nonce, stopped);
+        giveUp(id, nonce, calledOff);
       }
     },
 
@@ -501,7 +496,6 @@ export function createSending(
       for (const id of outbox.chats()) {
         dropAccepted(id);
         for (const item of outbox.of(id)) if (isOpen(item)) giveUp(id, item.nonce, unsent);
-        if (isRoom(id)) store.settleRoom(id, true);
       }
     },
   };

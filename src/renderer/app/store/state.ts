@@ -54,7 +54,6 @@ export const tables = [
   "threadNews",
   "awaited",
   "missed",
-  "returned",
   "unanswered",
   "visits",
 ] as const satisfies (keyof StoreState)[];
@@ -99,8 +98,6 @@ export interface StoreState {
   awaited: PerChat<string>;
   /** What a Bot wanted to do that nobody allowed in time, until the person comes to its chat. */
   missed: PerChat<string>;
-  /** What did not go out to a room and came back into its draft, until the person comes there. */
-  returned: PerChat<string>;
   /** Why somebody in a room did not answer, until the person comes there. */
   unanswered: PerChat<string>;
   /** The thread that is open, and the chat beside which it was opened. */

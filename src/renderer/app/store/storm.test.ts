@@ -32,17 +32,7 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
     const random = dice(seed);
     const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
     const { clock, pass, open } = simulate();
-    /** All that was ever kept as a draft. */
-    let kept = "";
-    const macs = [0, 1].map(() => {
-      const storage = memoryStorage();
-      const { setItem } = storage;
-      storage.setItem = (key, value) => {
-        if (key.startsWith("halvex.draft.")) kept += value;
-        setItem(key, value);
-      };
-      return { storage, breaks: 0 };
-    });
+    const macs = [0, 1].map(() => ({ storage: memoryStorage(), breaks: 0 }));
     type Mac = (typeof macs)[number];
     let calm = false;
 
@@ -67,7 +57,6 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
     };
     await pass(3000);
 
-    const asked: string[] = [];
     const written: { chat: string; text: string }[] = [];
     const acts = [
       () => {
@@ -76,8 +65,9 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         pick(windows).store.send(message.chat, message.text);
       },
       () => {
-        asked.push(`${pick(["@小满 ", "大家，"])}第 ${asked.length} 问`);
-        pick(windows).store.send(room, asked.at(-1)!);
+        const message = { chat: room, text: `${pick(["@小满 ", "大家，"])}第 ${written.length} 问` };
+        written.push(message);
+        pick(windows).store.send(room, message.text);
       },
       () => {
         pick(windows).store.select(pick(chats));
@@ -132,13 +122,6 @@ test.each(Array.from({ length: storms }, (_, seed) => seed))(
         expect(pinned[chat] ?? []).toMatchObject((truth.pinned[chat] ?? []).map(({ id }) => ({ id })));
         expect(new Set(hiddenLines[chat])).toEqual(new Set(truth.hiddenLines[chat]));
       }
-    }
-    // Of two windows' drafts the later one stays.
-    const drafts = windows.flatMap(({ store }) => store.snapshot().drafts[room]?.split("\n\n") ?? []);
-    for (const text of asked) {
-      const copies = shown(truth.lines[room]).filter((one) => one === text).length;
-      const stands = copies + Number(drafts.includes(text));
-      expect([text, stands]).toEqual([text, kept.includes(text) ? Math.min(stands, 1) : 1]);
     }
     const places = written.map(({ chat, text }) => {
       const waiting = windows.flatMap(({ store }) => store.work.outbox.of(chat)).map(({ line }) => line);

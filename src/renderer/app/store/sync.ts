@@ -85,7 +85,6 @@ export function createSync(store: Core & Sync): Sync {
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
     }));
-    if (!text) store.tell("emptied", { chat });
   });
 
   function setSeen(chat: string, line: string, at = lineAt(store.snapshot().lines[chat] ?? [], line)): void {
@@ -208,7 +207,6 @@ export function createSync(store: Core & Sync): Sync {
       replying: { ...replying, [chat]: reply },
     }));
     keepDraft(storage, chat, { text, reply, t });
-    if (!text) store.tell("emptied", { chat });
   }
 
   // Former versions kept what had given way to another Mac's draft beside it, or in a composer without telling of it.
@@ -292,7 +290,6 @@ export function createSync(store: Core & Sync): Sync {
       unkept.get(chat)?.();
       unkept.delete(chat);
       const draft = draftOf(chat);
-      if (draft.text === "") store.tell("emptied", { chat });
       keepDraft(storage, chat, { ...draft, t: clock.now() });
       untold.keep(chat, "draft");
     },

@@ -508,7 +508,7 @@ export function createThreads(store: Core & Typing & Runs & Threads): Threads {
     seeThread() {
       const { thread, threadAt, selection } = store.snapshot();
       if (selection !== undefined)
-        for (const table of ["missed", "returned", "unanswered"] as const) tellLater(store, table, selection);
+        for (const table of ["missed", "unanswered"] as const) tellLater(store, table, selection);
       if (thread !== undefined && threadAt === selection) tellLater(store, "threadNews", thread);
     },
 

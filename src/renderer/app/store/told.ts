@@ -8,7 +8,6 @@ const prefixes = {
   threadNews: "halvex.news.",
   awaited: "halvex.awaited.",
   missed: "halvex.missed.",
-  returned: "halvex.returned.",
   unanswered: "halvex.unanswered.",
 } as const;
 

@@ -31,14 +31,6 @@ export function createTyping(store: Core & Sync): Typing {
   const fault: Typing["fault"] = (chat, text) =>
     store.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
 
-  /** By chat: why words are back in its draft. */
-  const whyBack = new Map<string, string>();
-  store.on("emptied", ({ chat }) => {
-    const why = whyBack.get(chat);
-    whyBack.delete(chat);
-    if (why && why === store.snapshot().faults[chat]) fault(chat, "");
-  });
-
   const loseFiles: Typing["loseFiles"] = (chat, names) =>
     fault(chat, `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`);
 
@@ -78,11 +70,6 @@ export function createTyping(store: Core & Sync): Typing {
 
     fault,
     loseFiles,
-
-    explainDraft(chat, why) {
-      whyBack.set(chat, why);
-      fault(chat, why);
-    },
 
     setSeeds,
     seed: (chat, files) => setSeeds(chat, [...(store.snapshot().seeds[chat] ?? []), ...files]),

@@ -15,7 +15,6 @@ const perChat = [
   "settled",
   "failures",
   "missed",
-  "returned",
   "unanswered",
 ] as const;
 
