@@ -42,6 +42,8 @@ export function followReply(core: Core, sessionKey: string, underWay = false) {
         const from = core.clock.now();
         if (await Promise.race([ended, nextLook(core)])) return;
         if (core.work.gateway !== gateway) return;
+        // Without a link nobody can tell, and whom the answer calls is still to be asked.
+        if (core.snapshot().link.phase !== "ready") continue;
         const answer = await askHistory(core, sessionKey, { limit: 1 });
         if (isIdle(answer)) return;
         silent = record(answer.sessionInfo).hasActiveRun ? 0 : silent + core.clock.now() - from;

@@ -699,3 +699,17 @@ test("another Mac sees at once that a room is asked, renamed, or that another Bo
   expect(there().bots.find(({ id }) => id === room)?.name).toBe("开店筹备");
   expect(there().defaultId).toBe("digest");
 });
+
+test("an answer that hands on is heeded however long there was no link", async () => {
+  const { store, setLink, pass, told } = await begin();
+  store.sendRoom(room, "@阿衡 周四的评审你排一下");
+  await pass(3000);
+  await setLink({ phase: "connecting" });
+  await pass(900_000);
+  await setLink({ phase: "ready" });
+  await pass(20_000);
+  expect(told()).toEqual([
+    ["analyst", "The user @"],
+    ["main", "阿衡 handed"],
+  ]);
+});
