@@ -1,6 +1,6 @@
 import { describe, expect, it } from "vitest";
-import { askOf, failureOf, historyOf, parseHistory } from "./history.ts";
-import type { ChatLine } from "./lines.ts";
+import { failureOf, historyOf, parseHistory } from "./history.ts";
+import { askOf, type ChatLine } from "./lines.ts";
 import { sendable } from "./text.ts";
 
 type Message = Record<string, unknown>;

@@ -4,8 +4,6 @@ import type { ChatLine, RunFailure } from "./lines.ts";
 import { type MessageReading, ownId, readMessage } from "./message-reading.ts";
 import { sameList } from "./same.ts";
 
-export { askOf, assetOf } from "./lines.ts";
-
 /** The lines of a transcript that is read once. `open` while a run of the session is in progress. */
 export const parseHistory = (
   botId: string,

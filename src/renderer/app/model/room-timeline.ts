@@ -1,13 +1,5 @@
 import type { ChatLine, UserLine } from "./lines.ts";
-import {
-  askedAtOnce,
-  copiesIn,
-  copyName,
-  mergeRoom,
-  messageIdOf,
-  type RoomPart,
-  sameMessage,
-} from "./rooms.ts";
+import { askedAtOnce, copiesIn, copyName, mergeRoom, type RoomPart, sameMessage } from "./rooms.ts";
 
 export interface Timeline {
   /** The same list as before while it says the same. */
@@ -49,10 +41,8 @@ function countBefore(lines: readonly ChatLine[], time: number): number {
 export function createTimeline(): (parts: readonly RoomPart[], before: ChatLine[]) => Timeline {
   let known: readonly RoomPart[] = [];
   let lines: ChatLine[] | undefined;
-  /** By what names the message in each copy, and by its id: on its way its words may read differently. */
+  /** By what names the message in each copy. */
   const asked = new Map<string, UserLine>();
-  const namesOf = (line: ChatLine) =>
-    line.role === "user" ? [copyName(line), messageIdOf(line)].filter((name) => name !== undefined) : [];
 
   return (parts, before) => {
     const changed = lines && !parts.some(isTimeless) ? changedAt(known, parts) : Number.NEGATIVE_INFINITY;
@@ -61,7 +51,7 @@ export function createTimeline(): (parts: readonly RoomPart[], before: ChatLine[
     const from = changed - sameMessage;
     const kept = lines ? countBefore(lines, from) : 0;
     const last = lines ? lines.slice(kept) : before;
-    for (const name of last.flatMap(namesOf)) asked.delete(name);
+    for (const line of last) if (line.role === "user") asked.delete(copyName(line) ?? "");
     const isNew = (line: ChatLine) => line.role !== "user" || !asked.has(copyName(line) ?? "");
     const news = parts.map(({ member, lines }) => ({
       member,
@@ -69,11 +59,12 @@ export function createTimeline(): (parts: readonly RoomPart[], before: ChatLine[
     }));
     const merged = mergeRoom(askedAtOnce(news), last);
     if (!lines || merged !== last) lines = kept > 0 ? [...lines!.slice(0, kept), ...merged] : merged;
-    for (const line of merged)
-      if (line.role === "user") for (const name of namesOf(line)) asked.set(name, line);
+    for (const line of merged) {
+      const name = line.role === "user" && copyName(line);
+      if (name) asked.set(name, line);
+    }
     const near = copiesIn(merged);
-    const copyOf = (line: UserLine) =>
-      asked.get(copyName(line) ?? "") ?? near(line) ?? asked.get(messageIdOf(line) ?? "");
+    const copyOf = (line: UserLine) => asked.get(copyName(line) ?? "") ?? near(line);
     return { lines, news, copyOf };
   };
 }

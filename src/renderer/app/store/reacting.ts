@@ -102,16 +102,14 @@ export function createReacting(store: Core & Typing & History & Runs & Rooms): R
   }
 
   async function tellMember(room: string, target: Target, message: string): Promise<void> {
-    const { agentId, sessionKey } = target;
-    store.crew(room, agentId, true);
-    const reply = followReply(store, sessionKey);
+    const reply = followReply(store, room, target.agentId);
     try {
       await post(store, letter(target, message));
       await reply.comes(longestReply);
     } catch (error) {
       store.fault(room, messageOf(error));
     }
-    if (reply.leave()) store.crew(room, agentId, false);
+    reply.leave();
     await store.pull(room);
   }
 

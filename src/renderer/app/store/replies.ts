@@ -1,6 +1,8 @@
 import { record } from "../../../shared/read.ts";
 import { askHistory, isIdle } from "../chats/transcript-pages.ts";
+import { gidOf, roomKey } from "../model/rooms.ts";
 import { gatewayBack } from "../surroundings/gateway.ts";
+import type { Rooms } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
 /** So often a member at work is looked after, for its last word may have been missed. */
@@ -21,12 +23,19 @@ const nextLook = ({ clock }: Core): Promise<void> =>
   });
 
 /**
- * Follows what a member of a room makes of a message. To be called before the message goes out, for the answer may
- * come first. A session answers its messages in their order. `underWay`: that went out before, and maybe somebody
- * follows the reply already.
+ * Shows a member of a room at work, and follows what they make of a message. To be called before the message goes out,
+ * for the answer may come first. A session answers its messages in their order. `underWay`: that went out before, and
+ * maybe somebody follows the reply already.
  */
-export function followReply(core: Core, sessionKey: string, underWay = false) {
+export function followReply(
+  core: Core & Pick<Rooms, "crew">,
+  chat: string,
+  member: string,
+  underWay = false,
+) {
   const { waiting, gateway } = core.work;
+  const sessionKey = roomKey(member, gidOf(chat));
+  core.crew(chat, member, true);
   let end = () => {};
   const ended = new Promise<true>((done) => {
     end = () => done(true);
@@ -49,14 +58,14 @@ export function followReply(core: Core, sessionKey: string, underWay = false) {
         silent = record(answer.sessionInfo).hasActiveRun ? 0 : silent + core.clock.now() - from;
       }
     },
-    /** Waits no longer; true when nobody waits for the member any more. */
-    leave(): boolean {
+    /** Waits no longer; the member is at work as long as somebody does. */
+    leave(): void {
       const all = waiting.get(sessionKey) ?? [];
       for (const one of all) one.delete(end);
       const left = all.filter(({ size }) => size > 0);
       if (left.length > 0) waiting.set(sessionKey, left);
       else waiting.delete(sessionKey);
-      return left.length === 0;
+      if (left.length === 0) core.crew(chat, member, false);
     },
   };
 }

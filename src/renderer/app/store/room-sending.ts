@@ -88,7 +88,6 @@ export function createRoomSending(
     const room = store.room(chat);
     if (!room) throw new Error("这个群已经不在了");
     const goesOn = rounds.untilStopped(chat);
-    const patient = store.snapshot().link.phase !== "ready";
     const { address, members } = addressees(chat, room, line.text, extra);
     await linkFor(chat, item, extra.answers);
     const { references, lost } = await uploads(chat, item, goesOn);
@@ -100,7 +99,7 @@ export function createRoomSending(
     if (!outbox.find(chat, nonce)) return;
     change(store, chat, nonce, { posted: true });
     const text = line.text || filesAlone(files.map(({ name }) => name));
-    const about = { chat, room, item: { nonce, line }, inline, goesOn, patient, text, references };
+    const about = { chat, room, item: { nonce, line }, inline, goesOn, text, references };
     await rounds.begin(about, members, address);
     if (lost.length === 0) return;
     const names = lost.map(({ name }) => `「${name}」`).join("");
@@ -146,10 +145,9 @@ export function createRoomSending(
 
     async follow(id, member) {
       if (crews.get(id)?.has(member)) return;
-      store.crew(id, member, true);
-      const reply = followReply(store, roomKey(member, gidOf(id)));
+      const reply = followReply(store, id, member);
       await reply.comes();
-      if (reply.leave()) store.crew(id, member, false);
+      reply.leave();
       store.nudge(id);
     },
 

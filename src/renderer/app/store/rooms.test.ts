@@ -118,6 +118,17 @@ test("answers hand a message on three times at most, and to nobody twice in a ch
   expect(told()).toHaveLength(3 + 3 + 3);
 });
 
+test("a member at work gets the next message once they have answered", async () => {
+  const { store, pass, told } = await begin();
+  store.sendRoom(room, "@小满 在吗");
+  await pass(500);
+  store.sendRoom(room, "@所有人 开始");
+  await pass(500);
+  expect(told().map(([member]) => member)).toEqual(["digest", "main", "analyst"]);
+  await pass(20_000);
+  expect(told().map(([member]) => member)).toEqual(["digest", "main", "analyst", "digest"]);
+});
+
 test("once stopped, a room asks nobody else", async () => {
   const { store, pass, asked } = await begin();
   store.sendRoom(room, "@阿衡 周四的评审你排一下");

@@ -85,8 +85,6 @@ interface Going {
   round: Round;
   /** Files that travel in the message. */
   inline: readonly Attachment[];
-  /** It waits for members who are at work; else these are left out. */
-  patient: boolean;
   /** False once the person has stopped the room or left its gateway. */
   goesOn(): boolean;
 }
@@ -208,15 +206,14 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
     const sessionKey = roomKey(member, gidOf(chat));
     answering.set(sessionKey, answering.get(sessionKey) ?? []);
     stopped.delete(sessionKey);
-    store.crew(chat, member, true);
-    const reply = followReply(store, sessionKey, underWay);
+    const reply = followReply(store, chat, member, underWay);
     return {
       sessionKey,
       comes: () => reply.comes(),
       leave() {
         const waiting = answering.get(sessionKey) ?? [];
         answering.delete(sessionKey);
-        if (reply.leave()) store.crew(chat, member, false);
+        reply.leave();
         for (const free of waiting) free();
       },
     };
@@ -229,11 +226,11 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
 
   /** True once the gateway has the message for this member, whose reply is followed from then on. */
   async function tell(message: Going, ask: Ask): Promise<Told> {
-    const { chat, inline, goesOn, patient } = message;
+    const { chat, inline, goesOn } = message;
     const { member, from } = ask;
     const leaveOut = () => note(message, { left: without(message.round.left, ask) });
-    while (patient && goesOn() && atWork(chat, member)) await free(chat, member);
-    if (!goesOn() || atWork(chat, member)) {
+    while (goesOn() && atWork(chat, member)) await free(chat, member);
+    if (!goesOn()) {
       leaveOut();
       return false;
     }
@@ -360,7 +357,7 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
       const told = await tellAll(now, left);
       if (told.includes(true)) return;
       const missed = told.find((one) => typeof one === "object");
-      throw new Error(missed?.why ?? (now.goesOn() ? "大家都还在忙" : calledOff));
+      throw new Error(missed?.why ?? calledOff);
     },
 
     /** Takes up what the end of another window broke off, in a room that was just read. */
@@ -376,7 +373,6 @@ export function createRounds(store: Core & Typing & Sync & History & Rooms) {
         item: { nonce, line },
         round,
         inline: inline ?? [],
-        patient: true,
         goesOn,
       };
       going.set(nonce, message);

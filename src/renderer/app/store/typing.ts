@@ -3,6 +3,7 @@ import { keyOf } from "../model/session-keys.ts";
 import { cue } from "../surroundings/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
+import { fault } from "./post.ts";
 import { keepAttached, loadAttached } from "./saved.ts";
 import type { Attached } from "./state.ts";
 
@@ -28,11 +29,8 @@ export function createTyping(store: Core & Sync): Typing {
   const setSeeds: Typing["setSeeds"] = (chat, files) =>
     store.patch(({ seeds }) => ({ seeds: { ...seeds, [chat]: files.length > 0 ? files : undefined } }));
 
-  const fault: Typing["fault"] = (chat, text) =>
-    store.patch(({ faults }) => ({ faults: { ...faults, [chat]: text } }));
-
   const loseFiles: Typing["loseFiles"] = (chat, names) =>
-    fault(chat, `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`);
+    fault(store, chat, `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`);
 
   if (!store.quiet)
     for (const [chat, names] of loadAttached(store.storage)) {
@@ -68,7 +66,7 @@ export function createTyping(store: Core & Sync): Typing {
       prime(chat);
     },
 
-    fault,
+    fault: (chat, text) => fault(store, chat, text),
     loseFiles,
 
     setSeeds,
