@@ -694,9 +694,10 @@ test("a room is read on to its beginning, and nothing comes amid what is read", 
   expect([first(), texts().length, inOrder()]).toEqual(["第 0 问", 300 + 300 + 30, true]);
 });
 
-test("another Mac sees at once that a room is asked, renamed, or that another Bot comes first", async () => {
-  const { open, pass, store } = await begin();
+test("another Mac sees at once that a room is asked, renamed, or that another Bot comes first, and so does the quick panel", async () => {
+  const { open, pass, store, storage } = await begin();
   const other = await open();
+  const panel = await open({ storage, quiet: true });
   await pass(5000);
   const there = () => other.store.snapshot();
   store.send(room, "@小满 看一下这周的安排");
@@ -705,10 +706,11 @@ test("another Mac sees at once that a room is asked, renamed, or that another Bo
   expect(there().lines[room]?.at(-1)).toMatchObject({ text: "@小满 看一下这周的安排" });
 
   await store.renameRoom(room, "开店筹备");
+  await pass(5000);
+  expect(there().bots.find(({ id }) => id === room)?.name).toBe("开店筹备");
   await store.setPrimary("digest");
   await pass(30_000);
-  expect(there().bots.find(({ id }) => id === room)?.name).toBe("开店筹备");
-  expect(there().defaultId).toBe("digest");
+  expect([there().defaultId, panel.store.snapshot().defaultId]).toEqual(["digest", "digest"]);
 });
 
 test("an answer that hands on is heeded however long there was no link", async () => {

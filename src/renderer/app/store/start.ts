@@ -134,6 +134,7 @@ export function start(store: Whole, from?: Place): void {
     const state = store.snapshot();
     const change = sharedUnder(storage, key, state);
     if (!equal({ ...state, ...change }, state)) store.patch(change);
+    if (change.prefs && !equal(change.prefs.pins, state.prefs.pins)) store.tell("arranged", undefined);
   });
   view.onFocus(() => {
     const { selection } = store.snapshot();
