@@ -340,6 +340,42 @@ test("the field has the focus when a message comes back to be written anew, and 
   await expect.poll(focused).toBe("textbox");
 });
 
+test("Enter sends nothing that came by itself until the person has seen it or put something in", async () => {
+  const told = page.getByText("再按一次就发出去");
+  const attach = () =>
+    page.evaluate(() => {
+      const files = [new File(["x"], "a.txt")];
+      dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
+    });
+  const letter = "王先生，关于您的押金";
+  for (const [putIn, presses] of [
+    [() => keys("Shift"), 2],
+    [() => type("！"), 1],
+    [() => page.getByRole("textbox").click(), 1],
+    [attach, 1],
+  ] as const) {
+    const before = (await sent()).length;
+    await type(letter);
+    await page.evaluate(async () => {
+      const { store } = composer;
+      await store.load("main");
+      await store.rewrite("main", store.snapshot().lines.main!.findLast(({ role }) => role === "user")!.id);
+    });
+    // The letter comes back by a key whose second press is still to come.
+    await page.getByRole("button", { name: "不改了，换回原来的" }).focus();
+    await keys("Enter");
+    await expect.poll(shown).toBe(letter);
+    await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
+    await putIn();
+    for (let press = 1; press <= presses; press++) {
+      expect([(await sent()).length, await told.count()]).toEqual([before, press - 1]);
+      await keys("Enter");
+    }
+    await expect.poll(async () => (await sent()).slice(before).join()).toContain(letter);
+    expect(await told.count()).toBe(0);
+  }
+});
+
 test("a draft gets a row of its own before it would wrap beside the buttons", async () => {
   await page.setViewportSize({ width: 400, height: 600 });
   const row = page.getByRole("textbox");

@@ -31,7 +31,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     sendOnMod: state.prefs.sendOnMod,
   }));
   const attached = useAttached(chat);
-  const { files, coming, problem, add } = attached;
+  const { files, coming, problem, note, add, tell } = attached;
   const value = useCallback(() => store.snapshot().drafts[chat] ?? "", [store, chat]);
   // Teaching takes the Bot's screen, which is to be seen on a computer alone.
   const phone = usePhone();
@@ -50,11 +50,13 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
 
   useEffect(() => hearPage("halvex:begun", ({ bot }) => bot === chat && editor.current?.focus()), [chat]);
 
+  const waits = empty || busy || coming > 0;
   const send = () => {
-    if (empty || busy || coming > 0) return;
+    if (waits) return;
     const mentions = names.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     store.draft(chat, "");
     attached.clear();
+    tell();
     void store.send(chat, draft, { quote, mentions, attachments: files });
   };
 
@@ -63,19 +65,20 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     sendOnMod,
     onUnquote: quote && (() => store.reply(chat)),
     onSend: send,
+    tell: waits ? undefined : tell,
   });
 
   const { over, drop } = useFileDrop((dropped) => void add(dropped, "file"));
 
   return (
-    <div className={styles.composer} data-over={over || undefined} {...drop}>
+    <div className={styles.composer} data-sends data-over={over || undefined} {...drop}>
       {names.list && <Options {...names.list} />}
       <div className={styles.box}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}
         {files.length + coming > 0 && <Attached files={files} coming={coming} onRemove={attached.remove} />}
-        {problem && (
-          <p className={styles.problem} role="alert">
-            {problem}
+        {(problem || note) && (
+          <p className={styles.problem} role="alert" data-quiet={note && ""}>
+            {problem || note}
           </p>
         )}
         <div className={styles.row}>

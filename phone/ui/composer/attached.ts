@@ -1,5 +1,6 @@
 import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
 import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
+import { putIn } from "../../../src/renderer/ui/editor/meant.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { useStore } from "../../store/store.ts";
 
@@ -12,8 +13,9 @@ export function useAttached(chat: string) {
     files: state.files[chat] ?? noFiles,
     coming: state.coming[chat] ?? 0,
   }));
-  const { problem, beside } = useActing();
+  const { problem, note, beside, tell } = useActing();
   const add = async (chosen: readonly File[], origin: "file" | "paste") => {
+    putIn();
     expectFiles(chat, chosen.length);
     await beside(async () => {
       const ready = await readFiles(chosen, origin);
@@ -26,6 +28,8 @@ export function useAttached(chat: string) {
     /** How many are still being read. */
     coming,
     problem,
+    note,
+    tell,
     add,
     remove: (id: string) => attach(chat, (waiting) => waiting.filter((file) => file.id !== id)),
     clear: () => attach(chat, () => noFiles),

@@ -6,6 +6,7 @@ import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton } from "../editor/Buttons.tsx";
 import type { EditorHandle } from "../editor/Editor.tsx";
+import { putIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
@@ -43,11 +44,11 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { bot, busy, commands = noCommands, hidden = false } = props;
   const { id: chat, name, room = false } = bot;
   const acting = useActing();
-  const { problem, note, beside, tell } = acting;
-  /** They have sent before a room had answered. */
-  const [early, setEarly] = useState(false);
+  const { problem, beside, tell } = acting;
+  /** Why nothing was sent just now. */
+  const [early, setEarly] = useState("");
   // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
-  useEffect(() => setEarly(false), [busy, chat]);
+  useEffect(() => setEarly(""), [room && busy, chat]);
   const [waved, wave] = useState<readonly string[]>([]);
   const { files, coming, add, capture, seed, remove, release } = useAttached(chat, acting);
   const holds = files.length + coming > 0;
@@ -85,9 +86,10 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     dictation.settle();
     const draft = store.snapshot().drafts[chat] ?? "";
     if ((!draft.trim() && !holds) || cutting) return;
-    if (room && busy) return setEarly(true);
+    if (room && busy) return setEarly("大家还在回，等他们说完再发");
     const mentions = choices.targets.flatMap(({ kind, id, name }) => (kind === "bot" ? { id, name } : []));
     tell();
+    setEarly("");
     // The second of two quick presses is for the message, too.
     noteMove();
     const said = dictation.finish();
@@ -105,6 +107,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     sendOnMod,
     onUnquote: quote && (() => store.reply(chat)),
     onSend: send,
+    tell: nothing || cutting || (room && busy) ? undefined : setEarly,
   });
 
   /** A press beside the text ends a word that is being composed, and leaves the focus in the text or brings it. */
@@ -119,13 +122,14 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const placeholder = quote ? "回复…" : files.length > 0 ? "输入消息，或直接发送" : `给 ${name} 发消息`;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what hears the keys
-    <div className={styles.composer} hidden={hidden} onMouseDown={onMouseDown}>
+    <div className={styles.composer} hidden={hidden} data-sends onMouseDown={onMouseDown}>
       {choices.list && <Options {...choices.list} />}
       {hint && !waved.includes(hint.key) && !choices.naming && (
         <HintChip
           label={hint.label}
           onTake={() => {
             store.draft(chat, hint.text);
+            putIn();
             editor.current?.focus();
           }}
           onWave={() => wave([...waved, hint.key])}
@@ -146,9 +150,9 @@ export const Composer = memo(function Composer(props: ComposerProps) {
             {problem}
           </p>
         )}
-        {(early || note) && (
+        {early && (
           <p className={styles.problem} data-quiet role="status">
-            {early ? "大家还在回，等他们说完再发" : note}
+            {early}
           </p>
         )}
         <DictateBar dictation={dictation} />

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from "react";
 import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
+import { putIn } from "../editor/meant.ts";
 
 interface SpeakingOptions {
   /** The composer is out of sight. */
@@ -22,7 +23,10 @@ export function useSpeaking(chat: string, { hidden, onDone, begin, fail }: Speak
       begin();
     },
     base: () => store.snapshot().drafts[target.current] ?? "",
-    write: (text) => store.draft(target.current, text),
+    write(text) {
+      store.draft(target.current, text);
+      if (target.current === chat) putIn();
+    },
     done: onDone,
     fail,
   });

@@ -1,4 +1,5 @@
 import { composing } from "../kit/keyboard.ts";
+import { isMeant, onceMore } from "./meant.ts";
 
 interface Writing {
   /** A list of names or commands takes the key first; tells whether it did. */
@@ -8,11 +9,13 @@ interface Writing {
   /** Takes back the quote of the message; none while it has no quote. */
   onUnquote?(): void;
   onSend(): void;
+  /** Says why Enter has sent nothing; none where there is nothing to send. */
+  tell?(note: string): void;
 }
 
 /** What the keys do where a message is written. */
 export const messageKeys =
-  ({ choose, sendOnMod, onUnquote, onSend }: Writing) =>
+  ({ choose, sendOnMod, onUnquote, onSend, tell }: Writing) =>
   (event: KeyboardEvent): void => {
     const mod = event.metaKey || event.ctrlKey;
     if (choose?.(event)) event.preventDefault();
@@ -22,6 +25,7 @@ export const messageKeys =
       onUnquote();
     } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
       event.preventDefault();
-      onSend();
+      if (isMeant() || !tell) onSend();
+      else tell(onceMore);
     }
   };

@@ -1,6 +1,6 @@
 import { hadJustCome } from "./unasked.ts";
 
-const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
+export const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 
 interface Met {
   element: Element;

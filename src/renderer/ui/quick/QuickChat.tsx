@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
+import { comeIn, isMeant, onceMore } from "../editor/meant.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { classes } from "../kit/classes.ts";
@@ -48,6 +49,7 @@ export function QuickChat() {
         begin();
         tell();
         setChoosing(false);
+        comeIn(field.current);
         requestAnimationFrame(() => field.current?.focus());
       }),
     [host, begin, tell],
@@ -93,7 +95,10 @@ export function QuickChat() {
     const mod = event.metaKey || event.ctrlKey;
     if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
     else if (event.key !== "Enter" || event.shiftKey) return;
-    else if (!event.repeat) send(mod);
+    else if (!event.repeat) {
+      if (isMeant() || farewell || nothing) send(mod);
+      else tell(onceMore);
+    }
     event.preventDefault();
   };
   /** A press on a button leaves the focus in the field, where the keys are heard. */
@@ -105,6 +110,7 @@ export function QuickChat() {
     <main
       className={styles.card}
       ref={card}
+      data-sends
       data-sent={sent && ""}
       onMouseDown={onMouseDown}
       onDragOver={(event) => event.preventDefault()}
@@ -156,7 +162,7 @@ export function QuickChat() {
       <DictateBar dictation={dictation} />
       {files.length > 0 && <Chips files={files} onRemove={question.remove} />}
       {choosing && several && <Choices bots={bots} current={bot} defaultId={defaultId} onChoose={choose} />}
-      <Foot problem={farewell || problem || unsent || note} bot={bot} several={several} sends={!farewell} />
+      <Foot problem={farewell || problem || note || unsent} bot={bot} several={several} sends={!farewell} />
     </main>
   );
 }

@@ -5,6 +5,7 @@ import { quoteOf } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { useFieldDictation } from "../dictation/useFieldDictation.ts";
+import { comeIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -86,6 +87,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     write(anew.aside ?? "");
     setQuote(anew.quoted ?? "");
     endAnew();
+    comeIn(field.current);
   };
   const deliver = (words: string, shown = words) => {
     const message = quote ? `[回复：${quote}]\n${words}` : words;
@@ -93,6 +95,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     else store.rewriteInThread(threadKey, anew.line, message);
     setQuote("");
     forget(shown);
+    acting.tell();
     leave();
     onSend();
   };
@@ -127,10 +130,15 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     field.current?.focus();
   };
   const onUnquote = anew.line !== undefined ? stay : quote ? unquote : undefined;
-  const keys = messageKeys({ sendOnMod, onUnquote, onSend: send });
+  const keys = messageKeys({
+    sendOnMod,
+    onUnquote,
+    onSend: send,
+    tell: text.trim() === "" ? undefined : acting.tell,
+  });
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
-    <footer className={styles.answer}>
+    <footer className={styles.answer} data-sends>
       {anew.line !== undefined && (
         <p className={styles.quote}>
           <Icon name="pencil" size={14} />
@@ -179,9 +187,8 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
       <p role="status" data-refused={refused || undefined}>
         {refused
           ? filesRefused
-          : reply
-            ? "这里的话不会进主对话，它记得开线程之前聊过的"
-            : "你在这里发的话只发给这个任务"}
+          : acting.note ||
+            (reply ? "这里的话不会进主对话，它记得开线程之前聊过的" : "你在这里发的话只发给这个任务")}
       </p>
     </footer>
   );

@@ -28,7 +28,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const place = use(WordsOf);
   const [text, write] = useWords("answer", "", string);
   const { refused, hear } = useFilesRefused();
-  const { busy, problem, act } = useActing();
+  const { busy, problem, note, act, tell } = useActing();
   const ready = useReady();
   const [opening] = useState(() => ({ id: crypto.randomUUID(), off: new AbortController() }));
   const open = () => store.replyInThread(bot, source, text, { id: opening.id, signal: opening.off.signal });
@@ -38,11 +38,11 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
     onClose();
   };
   const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");
-  const keys = messageKeys({ sendOnMod, onSend: start });
+  const keys = messageKeys({ sendOnMod, onSend: start, tell: text.trim() === "" ? undefined : tell });
   useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
-      <SheetFrame width={480} className={styles.sheet} {...hear}>
+      <SheetFrame width={480} className={styles.sheet} data-sends {...hear}>
         <header>
           <h1>在线程里回复</h1>
           <IconButton name="close" label="关闭" onClick={onClose} />
@@ -61,9 +61,9 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
           onChange={({ target }) => write(target.value)}
           onKeyDown={({ nativeEvent }) => keys(nativeEvent)}
         />
-        {busy && !ready && (
+        {(note || (busy && !ready)) && (
           <p className={styles.about} role="status">
-            还没连上，连上后马上开。
+            {note || "还没连上，连上后马上开。"}
           </p>
         )}
         {(problem || refused) && (
