@@ -203,6 +203,7 @@ test("by keyboard threads are opened and answered, and a routine is looked at", 
   expect(await field.inputValue()).toBe("就这样吧");
   const browser = await page.context().newCDPSession(page);
   const crashed = page.waitForEvent("crash");
+  await field.click();
   await field.press("Enter");
   browser.send("Page.crash").catch(() => {});
   await crashed;
