@@ -28,6 +28,12 @@ async function keys(...names: string[]): Promise<void> {
   for (const name of names) await page.keyboard.press(name);
 }
 
+const drop = () =>
+  page.evaluate(() => {
+    const files = [new File(["x"], "a.txt")];
+    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
+  });
+
 /** What the field shows, names in brackets and quotes in corners. */
 const shown = () =>
   page.getByRole("textbox").evaluate((field) =>
@@ -220,10 +226,7 @@ test("the keys that send are the person's choice, and what is sent leaves nothin
   await type("一");
   await keys("Shift+Enter", "Control+Enter");
   expect([await draft(), await sent()]).toEqual(["一\n\n", []]);
-  await page.evaluate(() => {
-    const files = [new File(["x"], "a.txt")];
-    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
-  });
+  await drop();
   await expect.poll(() => page.getByRole("button", { name: "去掉 a.txt" }).count()).toBe(1);
   await keys("Enter");
   expect([await draft(), await sent()]).toEqual(["", [["main", "一\n\n", ["a.txt"]]]]);
@@ -340,40 +343,30 @@ test("the field has the focus when a message comes back to be written anew, and 
   await expect.poll(focused).toBe("textbox");
 });
 
-test("Enter sends nothing that came by itself until the person has seen it or put something in", async () => {
-  const told = page.getByText("再按一次就发出去");
-  const attach = () =>
-    page.evaluate(() => {
-      const files = [new File(["x"], "a.txt")];
-      dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
-    });
+test.each([
+  ["another press", () => keys("Shift"), 2],
+  ["more is written", () => type("！"), 1],
+  ["the field is pressed", () => page.getByRole("textbox").click(), 1],
+  ["a file comes along", () => drop(), 1],
+] as const)("Enter sends nothing that has come back by itself, until %s", async (_, does, presses) => {
   const letter = "王先生，关于您的押金";
-  for (const [putIn, presses] of [
-    [() => keys("Shift"), 2],
-    [() => type("！"), 1],
-    [() => page.getByRole("textbox").click(), 1],
-    [attach, 1],
-  ] as const) {
-    const before = (await sent()).length;
-    await type(letter);
-    await page.evaluate(async () => {
-      const { store } = composer;
-      await store.load("main");
-      await store.rewrite("main", store.snapshot().lines.main!.findLast(({ role }) => role === "user")!.id);
-    });
-    // The letter comes back by a key whose second press is still to come.
-    await page.getByRole("button", { name: "不改了，换回原来的" }).focus();
+  await type(letter);
+  await page.evaluate(async () => {
+    const { store } = composer;
+    await store.load("main");
+    await store.rewrite("main", store.snapshot().lines.main!.findLast(({ role }) => role === "user")!.id);
+  });
+  await page.getByRole("button", { name: "不改了，换回原来的" }).press("Enter");
+  await expect.poll(shown).toBe(letter);
+  await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
+  await does();
+  const told = page.getByText("再按一次就发出去");
+  for (let press = 1; press <= presses; press++) {
+    expect([await sent(), await told.count()]).toEqual([[], press - 1]);
     await keys("Enter");
-    await expect.poll(shown).toBe(letter);
-    await expect.poll(() => page.evaluate(() => document.activeElement?.role)).toBe("textbox");
-    await putIn();
-    for (let press = 1; press <= presses; press++) {
-      expect([(await sent()).length, await told.count()]).toEqual([before, press - 1]);
-      await keys("Enter");
-    }
-    await expect.poll(async () => (await sent()).slice(before).join()).toContain(letter);
-    expect(await told.count()).toBe(0);
   }
+  await expect.poll(async () => (await sent()).join()).toContain(letter);
+  expect(await told.count()).toBe(0);
 });
 
 test("a draft gets a row of its own before it would wrap beside the buttons", async () => {
@@ -394,10 +387,7 @@ test("each chat keeps its draft and its files, also while the composer is out of
   };
   const file = page.getByRole("button", { name: "去掉 a.txt" });
   await type("给一");
-  await page.evaluate(() => {
-    const files = [new File(["x"], "a.txt")];
-    dispatchEvent(new CustomEvent("halvex:drop-files", { detail: { bot: "main", files } }));
-  });
+  await drop();
   const other = await page.evaluate(() => composer.store.snapshot().bots.find(({ id }) => id !== "main")!.id);
   await go(other);
   await type("给二");
