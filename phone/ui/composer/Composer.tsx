@@ -1,4 +1,4 @@
-import { memo, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+import { memo, useCallback, useEffect, useRef } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { hearPage } from "../../../src/renderer/app/surroundings/events.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
@@ -7,9 +7,9 @@ import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Edito
 import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
+import { useTurning } from "../../../src/renderer/ui/editor/turning.ts";
 import { useFileDrop } from "../../../src/renderer/ui/kit/file-drop.ts";
 import { usePhone } from "../../../src/renderer/ui/kit/page.ts";
-import { mayTurnToDraft } from "../../../src/renderer/ui/kit/writing.ts";
 import { useDraft, useStore } from "../../store/store.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
@@ -39,15 +39,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const names = useNames(bot, editor, draft);
   const empty = draft.trim() === "" && files.length === 0;
 
-  const shown = useRef<string>(undefined);
-  useLayoutEffect(() => {
-    const another = shown.current !== chat;
-    shown.current = chat;
-    if (!mayTurnToDraft(another)) return;
-    // A phone's keyboard does not come by itself.
-    if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
-  }, [chat, quote]);
-
+  useTurning({ chat, quote, editor });
   useEffect(() => hearPage("halvex:begun", ({ bot }) => bot === chat && editor.current?.focus()), [chat]);
 
   const waits = empty || busy || coming > 0;
@@ -83,9 +75,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
         )}
         <div className={styles.row}>
           <More
-            commands={noCommands}
             onFiles={(chosen) => void add(chosen, "file")}
-            onCapture={() => {}}
             onTeach={bot.room || phone ? undefined : () => store.watch(chat, true)}
           />
           <Editor
@@ -111,5 +101,3 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     </div>
   );
 });
-
-const noCommands = [] as const;

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef } from "react";
 import { isOwner } from "../../../shared/link.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { useStore } from "../../app/store/store.ts";
-import type { SlashCommand } from "../composer/Composer.tsx";
+import type { SlashCommand } from "../editor/Buttons.tsx";
 import { useActing } from "../kit/acting.ts";
 import { macAbilities } from "../kit/mac.ts";
 import { type Act, exportChat, regenerate, rewrite } from "./actions.ts";

@@ -4,27 +4,24 @@ import { useDraft, useStore } from "../../app/store/store.ts";
 import { noteMove } from "../cards/settled.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
-import { More, RoundButton } from "../editor/Buttons.tsx";
+import { More, RoundButton, type SlashCommand } from "../editor/Buttons.tsx";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { putIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
+import { useTurning } from "../editor/turning.ts";
 import { useActing } from "../kit/acting.ts";
 import { mayTurnToDraft } from "../kit/writing.ts";
 import { useAttached } from "./attached.ts";
 import styles from "./Composer.module.css";
 import { useCalls } from "./calls.ts";
 import { useChoices } from "./choices.tsx";
-import type { SlashCommand } from "./commands.ts";
 import { Draft } from "./Draft.tsx";
 import { isWider, read, remembered } from "./draft-reading.ts";
 import { Cutting, HintChip, Rewriting } from "./Notes.tsx";
 import { useSpeaking } from "./speaking.ts";
-import { useTurning } from "./turning.ts";
 import { useWidth } from "./width.ts";
-
-export type { SlashCommand };
 
 interface ComposerProps {
   /** The chat that is written to: a Bot or a room. */

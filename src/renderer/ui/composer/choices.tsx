@@ -3,13 +3,14 @@ import { record, records, worded } from "../../../shared/read.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import type { MentionTarget } from "../../app/model/draft.ts";
 import { useDraft, useOps, useStore } from "../../app/store/store.ts";
+import type { SlashCommand } from "../editor/Buttons.tsx";
 import type { EditorHandle } from "../editor/Editor.tsx";
 import { labelOf, matching, mentionOption, targetsOf } from "../editor/mentions.tsx";
 import type { Option } from "../editor/Options.tsx";
 import { type Offers, useOffers } from "../editor/offers.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { type AppTarget, connectedApps } from "../message/apps.ts";
-import { beginning, type SlashCommand, skillCommand } from "./commands.ts";
+import { useApps } from "../message/apps.ts";
+import { beginning, skillCommand } from "./commands.ts";
 
 /** What the person may choose instead of typing on, and the keys that do it. */
 interface Choices extends Offers {
@@ -35,7 +36,7 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
   const [{ bots, ready }, store] = useStore(({ bots, link }) => ({ bots, ready: link.phase === "ready" }));
   if (over) refuse(undefined);
   const closed = refused?.chat === bot.id && !over;
-  const apps = useAppTargets(query !== undefined && ready);
+  const apps = useApps(store.host, query !== undefined && ready);
   const targets = useMemo(() => targetsOf(bot, bots, apps), [bot, bots, apps]);
   const skills = useSkills(bot.id, slash !== undefined && ready);
 
@@ -71,17 +72,6 @@ export function useChoices({ bot, commands, slash, editor }: Asking): Choices {
       ask((last) => (last?.chat === bot.id && last.query === next ? last : { chat: bot.id, query: next })),
     naming: named.length > 0,
   };
-}
-
-const noApps: readonly AppTarget[] = [];
-
-function useAppTargets(wanted: boolean): readonly AppTarget[] {
-  const [apps, setApps] = useState(noApps);
-  const { host } = useOps();
-  useEffect(() => {
-    if (wanted) connectedApps(host).then(setApps);
-  }, [wanted, host]);
-  return apps;
 }
 
 const noSkills: readonly string[] = [];

@@ -1,7 +1,5 @@
 import type { SlashCommand } from "../editor/Buttons.tsx";
 
-export type { SlashCommand };
-
 const most = 12;
 
 /** What is typed after "/", while the draft is nothing else. */

@@ -6,9 +6,10 @@ import { rosterOf } from "../../app/model/bots.ts";
 import { createStore, setStore, useStore } from "../../app/store/store.ts";
 import { demoHost } from "../../demo/host.ts";
 import { pageOf } from "../app/page-of-store.ts";
+import type { SlashCommand } from "../editor/Buttons.tsx";
 import { PageOf } from "../kit/page.ts";
 import { toneStyle } from "../message/tone.ts";
-import { Composer, type SlashCommand } from "./Composer.tsx";
+import { Composer } from "./Composer.tsx";
 
 // The composer alone, on the simulated world.
 const query = new URLSearchParams(location.search);

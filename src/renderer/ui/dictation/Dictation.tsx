@@ -2,7 +2,6 @@ import { useEffect, useMemo, useRef, useSyncExternalStore } from "react";
 import type { Host } from "../../../shared/channels.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { usePhone } from "../kit/page.ts";
 import styles from "./Dictation.module.css";
 import { createDictating, type Dictating, type DictationOptions, type DictationState } from "./dictating.ts";
 
@@ -24,7 +23,6 @@ interface DictateButtonProps {
 }
 
 export function DictateButton({ dictation: { on, press, toggle }, className }: DictateButtonProps) {
-  if (usePhone()) return null;
   return (
     <button
       type="button"

@@ -2,7 +2,6 @@ import { type MouseEvent, useCallback, useEffect, useLayoutEffect, useRef, useSt
 import { IconButton, type IconButtonProps } from "../kit/Button.tsx";
 import type { IconName } from "../kit/Icon.tsx";
 import { type MenuItem, type Point, PopMenu } from "../kit/Menu.tsx";
-import { usePhone } from "../kit/page.ts";
 import styles from "./Buttons.module.css";
 
 export interface SlashCommand {
@@ -14,17 +13,16 @@ export interface SlashCommand {
 }
 
 interface MoreProps {
-  commands: readonly SlashCommand[];
+  commands?: readonly SlashCommand[];
   onFiles(files: File[]): void;
-  /** Adds a picture of a part of the screen. */
-  onCapture(): void;
+  /** Adds a picture of a part of the screen; a phone has none to give. */
+  onCapture?(): void;
   /** The person shows the Bot how something is done; a room has no computer for that. */
   onTeach?(): void;
 }
 
 /** What else can go with a message, and what else can be done in the chat. */
-export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
-  const phone = usePhone();
+export function More({ commands = [], onFiles, onCapture, onTeach }: MoreProps) {
   const [menu, setMenu] = useState<Point>();
   const picker = useRef<HTMLInputElement>(null);
   /** The press on the button that closes the menu must not open it again. */
@@ -51,7 +49,7 @@ export function More({ commands, onFiles, onCapture, onTeach }: MoreProps) {
   }, [shown, place]);
   const items: MenuItem[] = [
     { icon: "attach", label: "添加文件或图片", run: () => picker.current?.click() },
-    ...(phone ? [] : [{ icon: "capture", label: "框选屏幕上的一块", run: onCapture } as const]),
+    ...(onCapture ? [{ icon: "capture", label: "框选屏幕上的一块", run: onCapture } as const] : []),
     ...(onTeach ? [{ icon: "teach", label: "教它做一件事", run: onTeach } as const] : []),
     ...(commands.length > 0 ? (["divider"] as const) : []),
     ...commands.map(({ name, label, icon, run }) => ({ icon, label, hint: `/${name}`, run })),
@@ -105,7 +103,6 @@ export function RoundButton({ onClick, ...props }: IconButtonProps) {
       className={styles.round}
       size={32}
       side="top"
-      data-name={name}
       {...props}
       onClick={(event) => {
         const early = event.detail > 0 && event.timeStamp - stoppedTill.current < settling;

@@ -32,7 +32,7 @@ export function appsOf(answer: unknown): AppTarget[] {
 }
 
 /** The apps that are connected; none while nobody can tell. Asked for at most once a minute. */
-export function connectedApps(host: Cloud): Promise<readonly AppTarget[]> {
+function connectedApps(host: Cloud): Promise<readonly AppTarget[]> {
   if (last && Date.now() - last.at < freshMs) return Promise.resolve(last.apps);
   if (asking) return asking;
   const ask = async (): Promise<readonly AppTarget[]> => {

@@ -94,7 +94,7 @@ export function fixedItems(
       icon: "keyboard",
       run: () => onPanel({ kind: "keys" }),
     },
-    store.host.kind !== "mobile" && {
+    {
       key: "update",
       group: "操作",
       title: "检查更新",

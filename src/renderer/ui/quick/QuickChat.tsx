@@ -1,4 +1,12 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  useEffect,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { comeIn, isMeant, onceMore } from "../editor/meant.ts";
@@ -6,7 +14,7 @@ import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { classes } from "../kit/classes.ts";
 import { Icon } from "../kit/Icon.tsx";
-import { composing, systemKeys } from "../kit/keyboard.ts";
+import { composing, hearEscape, systemKeys } from "../kit/keyboard.ts";
 import { BotButton } from "./BotButton.tsx";
 import { Chips } from "./Chips.tsx";
 import { Choices } from "./Choices.tsx";
@@ -17,7 +25,6 @@ import { usePicked } from "./picked.ts";
 import styles from "./QuickChat.module.css";
 import { useQuestion, useQuestionText } from "./question.ts";
 import { useSpeaking } from "./speaking.ts";
-import { useStepBack } from "./step-back.ts";
 
 /** Above and below the card. */
 const margin = 24;
@@ -85,11 +92,14 @@ export function QuickChat() {
       void question.send(open, typed, dictation.finish());
   };
 
-  useStepBack(() => {
+  const stepBack = useEffectEvent((event: Event) => {
+    event.preventDefault();
     if (dictation.on) dictation.stop();
     else if (choosing && several) setChoosing(false);
     else host.quickHide();
   });
+  // There may be no field that could have the focus.
+  useEffect(() => hearEscape(stepBack), []);
   const onKeyDown = (event: KeyboardEvent) => {
     if (composing(event)) return;
     const mod = event.metaKey || event.ctrlKey;

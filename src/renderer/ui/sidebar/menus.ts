@@ -39,7 +39,7 @@ export function botMenu(store: Store, bot: Bot, form: Form, choices: BotChoices)
       disabled: !lines[id]?.some(({ role }) => role === "bot"),
       run: () => store.markUnread(id),
     },
-    store.host.kind !== "mobile" && {
+    {
       icon: "window",
       label: "新窗口",
       run: () => choices.attempt("没开成", () => store.host.popOut(id)),
@@ -129,12 +129,7 @@ export function accountMenu(store: Store, onPanel: (panel: Panel) => void): Menu
   const member = isMember(store);
   const items: (MenuItem | false)[] = [
     { icon: "gauge", label: "用量", run: () => onPanel({ kind: "settings", focus: "usage" }) },
-    !member &&
-      store.host.kind !== "mobile" && {
-        icon: "phone",
-        label: "连接手机",
-        run: () => onPanel({ kind: "phone" }),
-      },
+    !member && { icon: "phone", label: "连接手机", run: () => onPanel({ kind: "phone" }) },
     "divider",
     { icon: "settings", label: "设置", hint: systemKeys("⌘,"), run: () => onPanel({ kind: "settings" }) },
     { icon: "info", label: "新手引导", run: () => onPanel({ kind: "guide" }) },

@@ -1,13 +1,12 @@
 import { type RefObject, useLayoutEffect, useRef } from "react";
-import type { Quote } from "../../app/store/state.ts";
-import type { EditorHandle } from "../editor/Editor.tsx";
 import { mayTurnToDraft } from "../kit/writing.ts";
+import type { EditorHandle } from "./Editor.tsx";
 
 interface Turning {
   chat: string;
-  quote?: Quote;
-  rewriting: boolean;
-  hidden: boolean;
+  quote?: object;
+  rewriting?: boolean;
+  hidden?: boolean;
   editor: RefObject<EditorHandle | null>;
 }
 
@@ -19,6 +18,7 @@ export function useTurning({ chat, quote, rewriting, hidden, editor }: Turning):
     const another = shown.current !== chat;
     shown.current = chat;
     if (hidden || !mayTurnToDraft(another)) return;
+    // A phone's keyboard does not come by itself.
     if (quote || matchMedia("(pointer: fine)").matches) editor.current?.focus();
   }, [chat, quote, rewriting, hidden]);
 }
