@@ -392,6 +392,8 @@ test("nothing of a chat that the reader has left stays in memory", async () => {
   await page.locator("[data-line=wide] table").waitFor();
   const line = await page.evaluateHandle(() => new WeakRef(document.querySelector("[data-line=wide]")!));
   await page.evaluate(() => chat.store.patch({ selection: "b" }));
+  // What was drawn last goes with the next drawing.
+  await page.evaluate(() => chat.store.patch(({ bots }) => ({ bots: bots.map((bot) => ({ ...bot })) })));
   const stays = async () => {
     await page.requestGC();
     return line.evaluate((line) => line.deref() !== undefined);

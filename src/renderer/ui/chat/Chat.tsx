@@ -17,7 +17,7 @@ import { useFindKey } from "./finding/key.ts";
 import { PinBar } from "./finding/PinBar.tsx";
 import { Header } from "./Header.tsx";
 import { uncover } from "./jumps.ts";
-import { Lists } from "./Lists.tsx";
+import { List } from "./List.tsx";
 import { Loading } from "./Loading.tsx";
 import { OverChat } from "./over/Over.tsx";
 import { useTyping } from "./typing.ts";
@@ -84,7 +84,9 @@ export const Chat = memo(function Chat({ onPanel, onBack, solo = false, covered 
           <Header bot={bot} onPanel={view.onPanel} onBack={onBack} solo={solo} />
           <PinBar key={view.visit} />
           <Banner />
-          <Lists view={view} bot={bot} />
+          <Named value={bot.name}>
+            <List key={view.visit} bot={bot} />
+          </Named>
           <div className={styles.foot}>
             <Dock bot={bot} busy={busy} />
             <Problem />

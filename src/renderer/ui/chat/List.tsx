@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { Bot } from "../../app/model/bots.ts";
 import { keyOfLine } from "../../app/model/lines.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
@@ -25,7 +25,7 @@ import type { Row } from "./rows.ts";
 import { SidePage, useSidePage } from "./SidePage.tsx";
 import { InCompany } from "./Spoken.tsx";
 import { ToEnd, type ToEndProps } from "./ToEnd.tsx";
-import { useView, type View } from "./view.ts";
+import { useView } from "./view.ts";
 import { useApprovals, Waiting, WaitingAbove } from "./Waiting.tsx";
 
 /** Where the reader was in each chat that they left, unless at its end. */
@@ -38,77 +38,48 @@ function placeIn(chat: string, { entry, lines }: StoreState): Anchor | undefined
   return lines[chat]?.some((line) => keyOfLine(line) === place?.key) ? place : undefined;
 }
 
-interface ListProps {
-  bot: Bot;
-  /** The reader has gone to another chat: the list comes apart when there is time. */
-  left: boolean;
-  /** Nothing is left of it. */
-  onGone(view: View): void;
-}
-
 /** The conversation, from the first loaded line to the reply in progress; one for each visit to a chat. */
-export function List({ bot, left, onGone }: ListProps) {
+export function List({ bot }: { bot: Bot }) {
   const { chat, store } = useView();
-  const now = useChatRows();
-  const kept = useRef(now);
-  if (!left) kept.current = now;
-  const { rows, running, loaded, busy, bots, company } = kept.current;
+  const { rows, running, loaded, busy, bots, company } = useChatRows();
   const approvals = useApprovals(chat);
   const beside = useSidePage();
   const [start] = useState(() => placeIn(chat, store.snapshot()));
   const [makeChapters] = useState(() => createChapters<Row>(window.innerHeight, start?.key));
-  const all = useMemo(() => (left ? rows : [...rows, ...running]), [left, rows, running]);
+  const all = useMemo(() => [...rows, ...running], [rows, running]);
   const chapters = makeChapters(all);
-  const end = useCallback(
-    (view: View) => {
-      if (!places.has(chat)) store.rest(chat);
-      onGone(view);
-    },
-    [chat, store, onGone],
-  );
-  const gone = useTakingApart(left, chapters.length, end);
   const onLeave = (at?: Anchor) => {
     const row = at && rows.find(({ key }) => key === at.key);
     if (row) places.set(chat, { ...at, key: keyOfLine(row.line) });
-    else places.delete(chat);
+    else {
+      places.delete(chat);
+      store.rest(chat);
+    }
   };
-  const { scroller, book, sight, since, toEnd } = useReading(rows, chapters, { start, left, onLeave });
-  useReveal(left);
+  const { scroller, book, sight, since, toEnd } = useReading(rows, chapters, { start, onLeave });
+  useReveal();
 
   return (
     <InCompany value={company}>
-      <div
-        className={styles.frame}
-        data-left={left || undefined}
-        data-beside={(beside && !left) || undefined}
-        aria-hidden={left || undefined}
-      >
+      <div className={styles.frame} data-beside={beside && true}>
         <div className={styles.scroller} ref={scroller} role="log" aria-label="对话" aria-live="off">
           <div className={styles.content}>
             <div className={styles.book} ref={book}>
-              <VirtualRows chapters={gone > 0 ? chapters.slice(gone) : chapters} sight={sight} Line={Line} />
+              <VirtualRows chapters={chapters} sight={sight} Line={Line} />
             </div>
-            {!left && (
-              <>
-                {!loaded && rows.length === 0 && <Loading />}
-                <Working session={keyOf(bot.id)} look={bot.look} bots={bots} waiting={approvals.length > 0} />
-                <Waiting approvals={approvals} />
-              </>
-            )}
+            {!loaded && rows.length === 0 && <Loading />}
+            <Working session={keyOf(bot.id)} look={bot.look} bots={bots} waiting={approvals.length > 0} />
+            <Waiting approvals={approvals} />
           </div>
         </div>
-        {!left && (
-          <>
-            {since !== undefined && <Back rows={rows} since={since} onClick={toEnd} />}
-            <Chosen scroller={scroller} />
-            <Gestures scroller={scroller} />
-            <DayLabel scroller={scroller} book={book} />
-            <OnTheWay />
-            {beside && <SidePage {...beside} bot={bot} busy={busy} />}
-            {beside && <WaitingAbove />}
-            <LiveRegion rows={rows} />
-          </>
-        )}
+        {since !== undefined && <Back rows={rows} since={since} onClick={toEnd} />}
+        <Chosen scroller={scroller} />
+        <Gestures scroller={scroller} />
+        <DayLabel scroller={scroller} book={book} />
+        <OnTheWay />
+        {beside && <SidePage {...beside} bot={bot} busy={busy} />}
+        {beside && <WaitingAbove />}
+        <LiveRegion rows={rows} />
       </div>
     </InCompany>
   );
@@ -124,25 +95,12 @@ function Back(props: ToEndProps) {
 }
 
 /** Goes to the line that another screen wants to be seen here. */
-function useReveal(left: boolean): void {
+function useReveal(): void {
   const view = useView();
   const [wanted] = useStore(({ reveal }) =>
     reveal?.chat === view.chat && reveal.thread === undefined ? reveal : undefined,
   );
   useEffect(() => {
-    if (wanted && !left) reveal(view, wanted);
-  }, [wanted, left, view]);
-}
-
-/** How many chapters of a list that was left are taken away already. */
-function useTakingApart(left: boolean, chapters: number, onGone: ListProps["onGone"]): number {
-  const view = useView();
-  const [gone, setGone] = useState(0);
-  useEffect(() => {
-    if (!left) return;
-    if (gone >= chapters) return onGone(view);
-    const idle = requestIdleCallback(() => setGone(gone + 1), { timeout: 1000 });
-    return () => cancelIdleCallback(idle);
-  }, [left, gone, chapters, onGone, view]);
-  return gone;
+    if (wanted) reveal(view, wanted);
+  }, [wanted, view]);
 }

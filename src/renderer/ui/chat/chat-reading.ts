@@ -36,11 +36,11 @@ function pullIn(part: Range, line: HTMLElement): void {
   }
 }
 
-/** Follows what the reader does with a list, from `start` or else from its end on, until they have left it. */
+/** Follows what the reader does with a list, from `start` or else from its end on. */
 export function useReading(
   rows: readonly Row[],
   chapters: readonly Chapter[],
-  { start, left, onLeave }: { start?: Anchor; left: boolean; onLeave(at?: Anchor): void },
+  { start, onLeave }: { start?: Anchor; onLeave(at?: Anchor): void },
 ): ChatReading {
   const view = useView();
   const [since, setSince] = useState<string>();
@@ -55,7 +55,6 @@ export function useReading(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the list belongs to one visit
   useLayoutEffect(() => {
-    if (left) return;
     const { chat, store } = view;
     const list = scroller.current!;
     let fetching = false;
@@ -106,7 +105,7 @@ export function useReading(
       seeing.end();
       keeping.end();
     };
-  }, [left]);
+  }, []);
 
   /** Whoever sends a message wants to see it. */
   const last = rows.at(-1);
