@@ -115,7 +115,6 @@ const ways = [
     but: [
       "src/renderer/ui/app/start.tsx",
       "src/renderer/ui/cards/Draft.tsx",
-      "src/renderer/ui/cards/former.ts",
       "src/renderer/ui/chat/rows.ts",
       "src/renderer/ui/kit/words.ts",
       "phone/ui/chat/rows.ts",

@@ -45,7 +45,6 @@ export interface IconButtonProps extends Omit<ComponentProps<"button">, "childre
   /** The target's side, 28 unless given; never under 24. */
   size?: number;
   iconSize?: number;
-  stroke?: number;
   /** Where the tooltip stands. */
   side?: Side;
 }
@@ -56,7 +55,6 @@ export function IconButton({
   hint = label,
   size = 28,
   iconSize = 16,
-  stroke,
   side = "bottom",
   className,
   style,
@@ -71,7 +69,7 @@ export function IconButton({
         style={{ width: size, height: size, ...style }}
         {...rest}
       >
-        <Icon name={name} size={iconSize} stroke={stroke} />
+        <Icon name={name} size={iconSize} />
       </button>
     </Hint>
   );

@@ -18,7 +18,6 @@ interface FieldProps extends Always<ComponentProps<"input">> {
   onEnter?(): void;
   /** The same for Escape, which nothing around the field hears then. */
   onEscape?(): void;
-  invalid?: boolean;
 }
 
 type Holding<E> = Pick<InputHTMLAttributes<E>, "readOnly" | "onFocus" | "onBlur">;
@@ -58,7 +57,7 @@ export function useWritten(): [
 }
 
 /** A one-line text field. */
-export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...rest }: FieldProps) {
+export function Field({ onEnter, onEscape, className, onKeyDown, ...rest }: FieldProps) {
   /** A hidden text that one finds again may have been refused meanwhile. */
   const found = useRef(rest.type === "password" && Boolean(rest.value));
   const held = useHeld({
@@ -72,7 +71,6 @@ export function Field({ onEnter, onEscape, invalid, className, onKeyDown, ...res
   return (
     <input
       className={classes(styles.field, className)}
-      aria-invalid={invalid || undefined}
       autoComplete="off"
       spellCheck={false}
       onKeyDown={(event) => {

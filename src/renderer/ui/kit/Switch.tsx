@@ -8,13 +8,11 @@ interface SwitchProps {
   onChange(checked: boolean): void;
   disabled?: boolean;
   label: string;
-  /** What it switches, where the label leaves that to the eyes. */
-  about?: string;
   /** The track when on. */
   color?: string;
 }
 
-export function Switch({ checked, onChange, disabled, label, about, color }: SwitchProps) {
+export function Switch({ checked, onChange, disabled, label, color }: SwitchProps) {
   const barred = useBarred();
   return (
     <Base.Root
@@ -23,7 +21,6 @@ export function Switch({ checked, onChange, disabled, label, about, color }: Swi
       onCheckedChange={(next) => onChange(next)}
       disabled={disabled || barred}
       aria-label={label}
-      aria-description={about}
       style={color ? ({ "--on": color } as CSSProperties) : undefined}
     >
       <Base.Thumb className={styles.knob} />

@@ -1,4 +1,3 @@
-import { useEffect } from "react";
 import { favorites, mineOf, reactionKey } from "../../../app/surroundings/reactions.ts";
 import { useActing } from "../../kit/acting.ts";
 import { IconButton } from "../../kit/Button.tsx";
@@ -21,13 +20,7 @@ export interface MenusProps {
   onClose(): void;
 }
 
-/** In these one writes as soon as they are chosen: their code comes with the menu, or else the words go to the draft. */
-const bring = () => {
-  void Promise.allSettled([import("./Rename.tsx"), import("../../threads/ThreadStart.tsx")]);
-};
-
 export function Menus({ over, onClose }: MenusProps) {
-  useEffect(bring, []);
   switch (over.kind) {
     case "chat":
       return <ChatMenu over={over} onClose={onClose} />;
