@@ -169,8 +169,13 @@ test("an installed template leaves its Bot's chat open, and no question over it"
   await install.waitFor({ state: "detached" });
 });
 
-test.each([100, 900])("what is typed while a screen comes for %i ms stands in its field", async (late) => {
+test.each([
+  [100, 1],
+  [900, 6],
+])("what is typed while a screen comes for %i ms stands in its field", async (late, slower) => {
   const page = await joined().page();
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setCPUThrottlingRate", { rate: slower });
   await entry(page, "小满").waitFor();
   await page.route(/NewRoom|Apps-/, async (route) => {
     await page.waitForTimeout(late);

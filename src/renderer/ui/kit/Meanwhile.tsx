@@ -5,11 +5,15 @@ import { take } from "./writing.ts";
 
 const fields = "input:not([type=checkbox], [type=radio]), textarea";
 
-/** Writes behind what stands in the field, as the person would. */
-function writeOn(field: HTMLInputElement | HTMLTextAreaElement, words: string): void {
+/** Writes behind what stands in the field that has the focus, as the person would. Answers false where none has it. */
+function writeOn(words: string): boolean {
+  const active = document.activeElement;
+  if (!active?.matches(fields)) return false;
+  const field = active as HTMLInputElement;
   const end = field.value.length;
   field.setRangeText(words, end, end, "end");
   field.dispatchEvent(new Event("input", { bubbles: true }));
+  return true;
 }
 
 interface MeanwhileProps {
@@ -33,8 +37,8 @@ function Taking({ onClose }: MeanwhileProps) {
       const words = taking?.value;
       if (!words) return;
       queueMicrotask(() => {
-        const next = document.activeElement;
-        if (next?.matches(fields)) writeOn(next as HTMLInputElement, words);
+        // On a slow computer the screen has yet to give its field the focus.
+        if (!writeOn(words)) addEventListener("focusin", () => writeOn(words), { once: true });
       });
     };
   }, []);
