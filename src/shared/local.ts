@@ -68,9 +68,21 @@ export const ruleWords: Readonly<Record<Category, readonly string[]>> = {
   screen: [],
 };
 
+/** What a rule quotes has to stand in a call that it speaks of. */
+export const quotes = /[「『“"]([^」』”"]+)[」』”"]/g;
+
+/** What such a rule quotes is what it does not mean. */
+export const excepts = /除了|除去|除「|以外|之外|不包括|不含/;
+
+const speaks = (rule: string, categories: readonly Category[]): boolean =>
+  categories.some((category) => ruleWords[category].some((word) => rule.includes(word)));
+
 /** Any other rule is for what Bots do elsewhere. */
-export const isOfThisComputer = (rule: string): boolean =>
-  Object.values(ruleWords).some((words) => words.some((word) => rule.includes(word)));
+export const isOfThisComputer = (rule: string): boolean => speaks(rule, Object.keys(ruleWords) as Category[]);
+
+/** Bots read all calendars, lists and folders at once: a rule that quotes one asks about new entries alone. */
+export const missesReading = (rule: string): boolean =>
+  rule.search(quotes) >= 0 && !excepts.test(rule) && speaks(rule, ["calendar", "reminders", "notes"]);
 
 /** Commands whose mode is kept under another one's id. */
 const aliases: Readonly<Record<string, string>> = {

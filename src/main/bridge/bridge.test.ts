@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { InvokeRequest, InvokeResult, ScreenHelper } from "../../shared/calls.ts";
-import { storedLocal, withLocalChange } from "../../shared/local.ts";
+import { missesReading, storedLocal, withLocalChange } from "../../shared/local.ts";
 import { record } from "../../shared/read.ts";
 import type { Approval, Decision, LocalChange, TrailEntry, VaultItem } from "../../shared/records.ts";
 import type { Secrets } from "../secrets/secrets.ts";
@@ -318,6 +318,17 @@ test.each([
   await vi.waitFor(() => expect(ran.length + cards.length).toBe(4));
   expect(ran).toHaveLength(passes ? 4 : 0);
   expect(cards.every(({ mustAsk }) => mustAsk)).toBe(true);
+});
+
+test.each([
+  ["看「家庭」日历先问", true],
+  ["看家庭日历先问", false],
+  ["除了「工作」日历都先问", false],
+])("the settings say whether a rule lets all be read unasked: %s", async (rule, unasked) => {
+  const { invoke, cards, ran } = open({ local: { rules: { ask: [rule] } } });
+  void invoke("calendar.events");
+  await vi.waitFor(() => expect(ran.length + cards.length).toBe(1));
+  expect([ran.length > 0, missesReading(rule)]).toEqual([unasked, unasked]);
 });
 
 test("what was allowed once runs once, what is refused for good stays refused, and both can be read later", async () => {

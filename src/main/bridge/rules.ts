@@ -1,12 +1,10 @@
 import { type Category, destinationParameters } from "../../shared/commands.ts";
-import { ruleWords } from "../../shared/local.ts";
+import { excepts, quotes, ruleWords } from "../../shared/local.ts";
 import { type Raw, string } from "../../shared/read.ts";
 
 /** Taking down a meeting is nothing in the calendar. */
 const heard = (rule: string, category: Category): string =>
   category === "calendar" ? rule.replace(/会议记录|记会议/g, " ") : rule;
-
-const quotes = /[「『“"]([^」』”"]+)[」』”"]/g;
 
 /** A rule in the person's own words speaks of this call. What it quotes must then stand in the parameters. */
 function mentions(rule: string, category: Category, params: Raw): boolean {
@@ -16,9 +14,6 @@ function mentions(rule: string, category: Category, params: Raw): boolean {
   const content = JSON.stringify(params);
   return targets.length === 0 || targets.some((target) => content.includes(target));
 }
-
-/** What such a rule quotes is what it does not mean. */
-const excepts = /除了|除去|除「|以外|之外|不包括|不含/;
 
 /** As it is read: nothing between the letters that nobody sees, and no letters that only look like others. */
 function asRead(params: Raw): Raw {

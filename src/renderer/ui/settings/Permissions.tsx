@@ -1,5 +1,11 @@
 import { useRef, useState } from "react";
-import { channelInfo, isOfThisComputer, localTools, toolModeNames } from "../../../shared/local.ts";
+import {
+  channelInfo,
+  isOfThisComputer,
+  localTools,
+  missesReading,
+  toolModeNames,
+} from "../../../shared/local.ts";
 import type { LocalChange, LocalSettings, ToolMode } from "../../../shared/records.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -12,6 +18,13 @@ import { ChoiceRow, SwitchRow } from "./rows.tsx";
 import { type Rules, sameRules, sendRules, settleRules, sharedRules, unsentRules, withOwn } from "./rules.ts";
 import { AlwaysApps, LiveGrants, SystemAccess } from "./ScreenAccess.tsx";
 import { Unreached } from "./Unreached.tsx";
+
+/** What a rule that wants to be asked about doesn't reach on this Mac, and what to write instead. */
+function noteOf(rule: string): string | false {
+  if (!isOfThisComputer(rule))
+    return "管不到这台 Mac 上的操作。要管，就写明是日历、提醒、备忘录、Obsidian、录音、命令还是密码。";
+  return missesReading(rule) && "Bot 看日历、提醒和备忘录时不分是哪一个。看也要先问的话，把引号去掉。";
+}
 
 /** What the Bots may do on this Mac, and what they ask about first. */
 export function Permissions() {
@@ -120,10 +133,7 @@ export function Permissions() {
         }`}
         placeholder="比如：动「工作」日历里的日程"
         rules={rules.ask}
-        noteOf={(rule) =>
-          !isOfThisComputer(rule) &&
-          "管不到这台 Mac 上的操作。要管，就写明是日历、提醒、备忘录、Obsidian、录音、命令还是密码。"
-        }
+        noteOf={noteOf}
         onChange={(edit) => changeRules("ask", edit)}
       />
       <RuleList
