@@ -38,7 +38,10 @@ export function Notices({ id }: { id: string }) {
   return (
     <>
       <div className={styles.row}>
-        <span className={styles.words}>回复时通知我</span>
+        <span className={styles.words}>
+          回复时通知我
+          <span className={styles.two}>所有 Bot 和群聊一起开关</span>
+        </span>
         <Switch label="回复时通知我" checked={notify} onChange={(on) => store.setPrefs({ notify: on })} />
       </div>
       <PhonePush id={id} />
