@@ -36,7 +36,7 @@ export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
     >
       {bot.room
         ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
-        : `它的对话${rooms && `（连同${rooms}里的）`}、记忆和文件都会从云电脑上删掉，找不回来。`}
+        : `它的对话${rooms && `（连同${rooms}里的）`}、记忆、文件和例行任务都会从云电脑上删掉，找不回来。`}
       <Problem text={problem} />
     </Confirm>
   );

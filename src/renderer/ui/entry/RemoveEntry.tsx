@@ -31,7 +31,7 @@ export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
       {problem ||
         (bot.room
           ? "群里的聊天记录会删掉，群里的 Bot 都还在。"
-          : `它的对话${rooms && `（连同${rooms}里的）`}、记忆和文件都会从${where(place)}上删掉，找不回来。`)}
+          : `它的对话${rooms && `（连同${rooms}里的）`}、记忆、文件和例行任务都会从${where(place)}上删掉，找不回来。`)}
     </Confirm>
   );
 }
