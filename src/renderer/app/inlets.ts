@@ -304,10 +304,11 @@ const otherRules = (config: Config, kind: string, account: string) =>
     return channel !== kind || accountId !== account;
   }) as Binding[];
 
-export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind): Promise<void> {
+/** Answers whether the Bot was there. */
+export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind): Promise<boolean> {
   const { config } = await readConfig(tools.host);
   const account = accountIn(config, bot, kind.id);
-  if (account === undefined) return;
+  if (account === undefined) return false;
   // Whoever set it up by hand may have written the tokens themselves.
   const stored = Object.values(record(accountsIn(config, kind.id)[account])).some(
     (value) => record(value).source === "env",
@@ -332,6 +333,7 @@ export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind
       tools.host,
       kind.fields.map(({ key }) => secretOf(kind.id, account, key)),
     );
+  return true;
 }
 
 export async function setInletEnabled(

@@ -118,10 +118,17 @@ export const removeRoutine = (tools: Tools, id: string): Promise<unknown> =>
     async () => !records(record(await listing(tools)).jobs).some((job) => job.id === id),
   );
 
-/** Ends all that a Bot does by itself. */
-export async function removeRoutines(tools: Tools, bot: string): Promise<void> {
-  for (const { id, agentId } of records(record(await listing(tools)).jobs))
-    if (agentId === bot) await removeRoutine(tools, string(id));
+/** Ends all that a Bot does by itself; `onEnded` hears of each. */
+export async function removeRoutines(
+  tools: Tools,
+  bot: string,
+  onEnded: (name: string) => void,
+): Promise<void> {
+  for (const { id, agentId, name } of records(record(await listing(tools)).jobs)) {
+    if (agentId !== bot) continue;
+    await removeRoutine(tools, string(id));
+    onEnded(string(name));
+  }
 }
 
 export const routineRuns = async ({ host }: Tools, id: string): Promise<RoutineRun[]> =>

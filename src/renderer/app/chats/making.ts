@@ -41,11 +41,19 @@ export async function greet(
 export async function deleteBot(tools: Pick<Maker, "host" | "clock">, agentId: string): Promise<void> {
   const { host } = tools;
   const { disconnectInlet, inletKinds } = await import("../inlets.ts");
-  await removeRoutines(tools, agentId);
-  for (const kind of inletKinds) await disconnectInlet(tools, agentId, kind);
   const isGone = async () =>
     !records(record(await host.call("agents.list")).agents).some(({ id }) => id === agentId);
-  await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
+  /** Lost also where the Bot stays. */
+  const ended: string[] = [];
+  try {
+    await removeRoutines(tools, agentId, (name) => ended.push(`例行任务「${name}」`));
+    for (const kind of inletKinds)
+      if (await disconnectInlet(tools, agentId, kind)) ended.push(`${kind.name} 的连接`);
+    await unlessDone(() => host.call("agents.delete", { agentId, deleteFiles: true }), isGone);
+  } catch (error) {
+    if (ended.length === 0) throw error;
+    throw new Error(`${messageOf(error)}。已经先删掉了：${ended.join("、")}`);
+  }
 }
 
 /** Makes a Bot that has greeted the person, and answers its id. */

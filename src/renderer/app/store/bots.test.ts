@@ -88,6 +88,10 @@ test("a Bot goes only once it neither reports nor answers elsewhere", async () =
   await expect(store.remove("digest")).rejects.toThrow("断线了");
   expect(await left()).toMatchObject([{ enabled: true }, { enabled: true }, true]);
   delete answers["cron.remove"];
+  answers["agents.delete"] = broken;
+  await expect(store.remove("digest")).rejects.toThrow(/^断线了。.*「主动汇报」、Telegram/);
+  expect(await left()).toEqual([null, undefined, true]);
+  delete answers["agents.delete"];
   await store.remove("digest");
   expect(await left()).toEqual([null, undefined, false]);
 });
