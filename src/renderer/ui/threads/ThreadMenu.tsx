@@ -85,6 +85,8 @@ export function ThreadMenu(props: ThreadMenuProps) {
           again && {
             icon: "refresh",
             label: "重新回答",
+            // Unlike a chat, a thread shows no other versions.
+            hint: "替换这一条",
             run: () => void act("again", () => store.retryThread(threadKey), undefined, "没弄成"),
           },
         ],
