@@ -12,6 +12,7 @@ import { ReactionRow } from "../message/ReactionRow.tsx";
 import { SendNote } from "../message/SendNote.tsx";
 import { Tools } from "../message/Tools.tsx";
 import { UserBody } from "../message/UserBody.tsx";
+import { takeBack } from "./actions.ts";
 import { showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
 import { useLive } from "./Running.tsx";
@@ -124,7 +125,7 @@ export function UserMessage({ line, looking = false }: { line: UserLine; looking
         <SendNote
           send={line.send}
           onResend={() => store.resend(chat, line.id)}
-          onDiscard={() => store.discard(chat, line.id)}
+          onDiscard={() => takeBack(view, line.id)}
         />
       )}
     </>

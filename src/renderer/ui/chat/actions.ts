@@ -50,6 +50,14 @@ export function hideLines(view: View, ids: readonly string[]): void {
   });
 }
 
+/** Gives up a message that did not get through, and lets the person think better of it for a while. */
+export function takeBack(view: View, id: string): void {
+  const { chat, store } = view;
+  const bring = store.withdraw(chat, id);
+  if (bring) view.set({ removed: { count: 1, unsent: true, bring } });
+  else store.discard(chat, id);
+}
+
 const doneMs = 2400;
 
 /** Tells for a while that something was done. */

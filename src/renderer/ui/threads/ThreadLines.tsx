@@ -39,6 +39,8 @@ interface ThreadLinesProps {
   answer: RefObject<AnswerHandle | null>;
   /** Opens one entry of a listing, or all of them. */
   onEntry(listing: Listing, entry: Entry): void;
+  /** Gives up a message that did not get through. */
+  onDiscard(line: UserLine): void;
   /** What is still coming. */
   children: ReactNode;
 }
@@ -65,11 +67,11 @@ export function ThreadLines({ rows, task, children, ...place }: ThreadLinesProps
   );
 }
 
-interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry"> {
+interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry" | "onDiscard"> {
   row: Row;
 }
 
-const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LineProps) {
+const Line = memo(function Line({ row, threadKey, bot, answer, onEntry, onDiscard }: LineProps) {
   const store = useOps();
   const { follow } = usePage();
   const { line, key, gap, stamp, open = false } = row;
@@ -96,7 +98,7 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LinePr
               over: row.over,
               message: (line) =>
                 line.role === "user" ? (
-                  <Mine threadKey={threadKey} line={line} onReply={reply} />
+                  <Mine threadKey={threadKey} line={line} onReply={reply} onDiscard={onDiscard} />
                 ) : (
                   <Said threadKey={threadKey} line={line} onReply={reply} />
                 ),
@@ -201,7 +203,12 @@ async function showQuoted(store: Store, threadKey: string, { id, quote = "" }: U
   else store.fault(threadKey, "原消息太早了，没翻到。");
 }
 
-function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
+function Mine({
+  threadKey,
+  line,
+  onReply,
+  onDiscard,
+}: MessageProps<UserLine> & Pick<ThreadLinesProps, "onDiscard">) {
   const store = useOps();
   const { id, quote, text, send, reaction } = line;
   const home = reactionKey(threadKey, id);
@@ -237,7 +244,7 @@ function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
         <SendNote
           send={send}
           onResend={() => store.resendInThread(threadKey, line)}
-          onDiscard={() => store.discardInThread(threadKey, id)}
+          onDiscard={() => onDiscard(line)}
         />
       )}
     </>
