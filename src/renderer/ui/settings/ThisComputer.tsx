@@ -1,4 +1,4 @@
-import { toolModeNames } from "../../../shared/local.ts";
+import { isTerminal, toolModeNames } from "../../../shared/local.ts";
 import type { LocalSettings } from "../../../shared/records.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -18,6 +18,12 @@ function besides({ execution, channels, tools }: LocalSettings): string {
   if (channels.shell === false) return "「命令行」现在关着，什么命令都不会运行。";
   if (mode) return `「运行命令」在那里单独设成了「${toolModeNames[mode]}」，现在照那个来。`;
   return execution === "always" ? "会改动东西的命令，每次还是会问你。" : "";
+}
+
+/** Commands that are typed into such an application know nothing of the choice. */
+function around({ channels, readApps }: LocalSettings): string {
+  const terminal = channels.screen !== false && readApps.find(isTerminal);
+  return terminal ? `不过「${terminal.name}」在「始终允许的 App」里，Bot 在那里运行命令不会问你。` : "";
 }
 
 /** What happens when a Bot wants to do something on the computer before the person. */
@@ -41,7 +47,7 @@ export function ThisComputer() {
       {settings ? (
         <ChoiceRow
           {...row}
-          note={row.note + besides(settings)}
+          note={row.note + besides(settings) + around(settings)}
           value={settings.execution}
           options={executions}
           onChange={async (execution) =>
