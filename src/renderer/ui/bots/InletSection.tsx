@@ -35,7 +35,7 @@ export function InletSection({ bot }: { bot: InletBot }) {
 
   const status = added && data?.status[added.kind];
   /** What its own row tells by then is not said twice. */
-  const over = status?.connected || status?.running || status?.error;
+  const over = status && (!status.enabled || status.connected || status.running || status.error);
 
   const leave = async (kind: InletKind) => {
     setAdded(undefined);
