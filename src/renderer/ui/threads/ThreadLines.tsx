@@ -39,8 +39,6 @@ interface ThreadLinesProps {
   answer: RefObject<AnswerHandle | null>;
   /** Opens one entry of a listing, or all of them. */
   onEntry(listing: Listing, entry: Entry): void;
-  /** Gives up a message that did not get through. */
-  onDiscard(line: UserLine): void;
   /** What is still coming. */
   children: ReactNode;
 }
@@ -67,11 +65,11 @@ export function ThreadLines({ rows, task, children, ...place }: ThreadLinesProps
   );
 }
 
-interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry" | "onDiscard"> {
+interface LineProps extends Pick<ThreadLinesProps, "threadKey" | "bot" | "answer" | "onEntry"> {
   row: Row;
 }
 
-const Line = memo(function Line({ row, threadKey, bot, answer, onEntry, onDiscard }: LineProps) {
+const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LineProps) {
   const store = useOps();
   const { follow } = usePage();
   const { line, key, gap, stamp, open = false } = row;
@@ -98,7 +96,7 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry, onDiscar
               over: row.over,
               message: (line) =>
                 line.role === "user" ? (
-                  <Mine threadKey={threadKey} line={line} onReply={reply} onDiscard={onDiscard} />
+                  <Mine threadKey={threadKey} line={line} onReply={reply} />
                 ) : (
                   <Said threadKey={threadKey} line={line} onReply={reply} />
                 ),
@@ -203,12 +201,7 @@ async function showQuoted(store: Store, threadKey: string, { id, quote = "" }: U
   else store.fault(threadKey, "原消息太早了，没翻到。");
 }
 
-function Mine({
-  threadKey,
-  line,
-  onReply,
-  onDiscard,
-}: MessageProps<UserLine> & Pick<ThreadLinesProps, "onDiscard">) {
+function Mine({ threadKey, line, onReply }: MessageProps<UserLine>) {
   const store = useOps();
   const { id, quote, text, send, reaction } = line;
   const home = reactionKey(threadKey, id);
@@ -244,7 +237,7 @@ function Mine({
         <SendNote
           send={send}
           onResend={() => store.resendInThread(threadKey, line)}
-          onDiscard={() => onDiscard(line)}
+          onDiscard={() => store.discardInThread(threadKey, id)}
         />
       )}
     </>

@@ -13,7 +13,7 @@ import { isOwner } from "../../../shared/link.ts";
 import { stillOpen } from "../../app/model/approvals.ts";
 import { rosterOf } from "../../app/model/bots.ts";
 import type { FaultAction } from "../../app/model/faults.ts";
-import { type ChatLine, keyOfLine, type UserLine } from "../../app/model/lines.ts";
+import { type ChatLine, keyOfLine } from "../../app/model/lines.ts";
 import type { Entry, Listing } from "../../app/model/listings.ts";
 import { newTurn } from "../../app/model/live.ts";
 import { idOf } from "../../app/model/session-keys.ts";
@@ -194,17 +194,6 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
     hide(true);
     setRemoved({ count: 1, bring: () => hide(false) });
   };
-  const discard = useCallback(
-    (line: UserLine) => {
-      store.discardInThread(key, line.id);
-      const bring = () => {
-        if (line.quote !== undefined) answer.current?.quote(line.quote);
-        answer.current?.write(line.text);
-      };
-      setRemoved({ count: 1, unsent: true, bring });
-    },
-    [store, key],
-  );
   const elsewhere = !live && state === "running" && thread?.updatedAt;
   const onSend = () => {
     uncover();
@@ -285,7 +274,6 @@ function Thread({ threadKey: key, title, refused, finding, onFinding }: ThreadPr
               task={!reply && !more && (loaded || !isOwn(rows[0]?.line))}
               answer={answer}
               onEntry={onEntry}
-              onDiscard={discard}
             >
               {look && (
                 <Running
