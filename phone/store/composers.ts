@@ -13,7 +13,7 @@ import { type Chats, isCopy } from "./chats.ts";
 import { type Core, fault, NotSent } from "./core.ts";
 import type { Listing } from "./listing.ts";
 import type { Marks } from "./marks.ts";
-import { holds } from "./state.ts";
+import { holds, namesOf, returnedIn } from "./state.ts";
 import {
   type Aside,
   asides,
@@ -48,14 +48,16 @@ export interface Departure {
   line: UserLine & { nonce: string };
   letter: Unsent;
   /** What stood in the composer with these words, though the gateway may have it. */
-  before?: Unsent;
+  before?: Doubted;
 }
+
+type Doubted = Unsent & { problem: string };
 
 /** What stands in the composers, and what has left them and may not have arrived. */
 export function createComposers(core: Core & Marks & Chats & Listing) {
   const { clock, storage, files: waiting, uuid, snapshot, patch } = core;
   /** Chat id to the message that stands in the composer again, though the gateway may have it. */
-  const doubts = new Map<string, Unsent & { problem: string }>();
+  const doubts = new Map<string, Doubted>();
   const hearers: ((chat: string, letter: Unsent) => void)[] = [];
   /** The names of Bots that were deleted, by id. */
   const gone = new Map<string, string>();
@@ -87,10 +89,12 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");
   }
 
+  const wordsOf = ({ text, files: ids }: Pick<Unsent, "text" | "files">) => text || namesOf(filesOf(ids));
+
   /** The list tells of what did not go out, for the composer is out of sight there. */
-  function mark(chat: string, text = ""): void {
-    keepReturned(storage, chat, text);
-    patch(({ returned }) => ({ returned: { ...returned, [chat]: text } }));
+  function mark(chat: string, words = ""): void {
+    keepReturned(storage, chat, words);
+    patch(({ returned }) => ({ returned: { ...returned, [chat]: words } }));
   }
 
   /** It had arrived after all: whoever found it in the composer would send it twice. */
@@ -119,10 +123,14 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
   function recover(chat: string, letter: Unsent): void {
     if (letter.begun) return;
     core.withdraw(chat, letter.nonce);
+    const words = wordsOf(letter);
+    // The person may have deleted since what stood in the composer again.
+    if (!letter.back || returnedIn(snapshot(), chat, words)) {
+      mark(chat, words);
+      fault(core, chat, brokenOff);
+    }
     if (!letter.back) giveBack(chat, letter);
-    mark(chat, letter.text);
-    fault(core, chat, brokenOff);
-    doubt(chat, letter, brokenOff);
+    doubt(chat, letter, snapshot().faults[chat] ?? "");
   }
 
   function arrive(chat: string): void {
@@ -228,8 +236,9 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     /** Puts what can't be sent back into the composer. */
     refuse(chat: string, text: string, { quote, attachments = [] }: SendExtra, problem: string): void {
       waiting.add(attachments);
-      giveBack(chat, { text, quote, files: attachments.map(({ id }) => id) });
-      mark(chat, text);
+      const letter = { text, quote, files: attachments.map(({ id }) => id) };
+      giveBack(chat, letter);
+      mark(chat, wordsOf(letter));
       fault(core, chat, problem);
     },
 
@@ -277,9 +286,13 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       const { line, letter, before } = departure;
       if (!before || before.nonce === letter.nonce) return departure;
       const rest = letter.text.slice(before.text.length);
-      if (!letter.text.startsWith(before.text) || /^\S/.test(rest)) return departure;
+      const behind = letter.text.startsWith(before.text) && !/^\S/.test(rest);
+      if (!behind && !letter.card) return departure;
       await Promise.race([core.load(chat), wait(clock, patience)]);
       if (!snapshot().lines[chat]?.some((one) => isCopy(one, before.nonce))) return departure;
+      // A card was answered beside the composer, where they still stand.
+      if (letter.card) takeBack(chat, before, before.problem);
+      if (!behind) return departure;
       const text = rest.trimStart();
       const files = letter.files.filter((id) => !before.files.includes(id));
       if (text === "" && files.length === 0) return departure;
@@ -304,7 +317,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       const problem = reasonOf(messageOf(error));
       core.withdraw(chat, letter.nonce);
       giveBack(chat, letter);
-      mark(chat, letter.text);
+      mark(chat, wordsOf(letter));
       fault(core, chat, problem);
       // What surely was not sent leaves open what was in doubt before.
       const open = error instanceof NotSent ? before : letter;

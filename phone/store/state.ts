@@ -31,7 +31,7 @@ export interface State {
   profiles: PerChat<Profile>;
   /** What stands in the composers. */
   drafts: PerChat<string>;
-  /** What came back into the composers unsent. It counts as long as the draft begins with it. */
+  /** What came back into the composers unsent, photos alone by their names. It counts as long as it stands there. */
   returned: PerChat<string>;
   /** What the person had written to Bots that were deleted on another device. */
   farewell: string;
@@ -55,10 +55,12 @@ export interface State {
 export const holds = ({ drafts }: State, chat: string, text: string): boolean =>
   `${drafts[chat] ?? ""}\n\n`.startsWith(`${text}\n\n`);
 
-/** What came back into the composer unsent, as long as the draft begins with it. */
-export function returnedIn(state: State, chat: string): string {
-  const text = state.returned[chat] ?? "";
-  return holds(state, chat, text) ? text : "";
+export const namesOf = (files: readonly Attachment[] = []): string =>
+  files.map(({ name }) => name).join("、");
+
+/** What came back into the composer unsent, as long as it begins with that. */
+export function returnedIn(state: State, chat: string, words = state.returned[chat] ?? ""): string {
+  return holds(state, chat, words) || namesOf(state.files[chat]).startsWith(words) ? words : "";
 }
 
 /** The tables by chat id or session key. */

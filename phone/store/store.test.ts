@@ -28,6 +28,9 @@ const photo: Attachment = {
 };
 const room = "room:gweekly";
 
+const faultIn = ({ snapshot }: ReturnType<typeof createStore>, chat: string): string =>
+  snapshot().faults[chat] ?? "";
+
 const texts = ({ snapshot }: ReturnType<typeof createStore>, chat: string): string[] =>
   (snapshot().lines[chat] ?? []).map((line) => ("text" in line ? line.text : line.role));
 
@@ -245,6 +248,54 @@ test("a page that opens without a link shows the chat as it stood, and as unsent
   expect(shown()).toEqual([before, "再写一句", "连不上"]);
 });
 
+test("what came back unsent is told until the person deletes it, a photo alone by its name", async () => {
+  const { open, pass } = phones();
+  const { store, answers, storage, setLink, close } = await open();
+  await pass(3000);
+  answers["chat.send"] = async () => {
+    await setLink({ phase: "offline" });
+    throw new Error("连接断了，没有等到回答");
+  };
+  answers.reconnect = () => Promise.reject(new Error("连不上"));
+  await store.send("main", "不要了");
+  await store.send("digest", "", { attachments: [photo] });
+  store.draft("main", "");
+  await pass(1000);
+  close();
+  const { store: next } = await open({ storage, link: { phase: "offline" } });
+  const told = (chat: string) => tellingIn(next.snapshot(), next, chat).stuck?.text;
+  expect([told("main"), faultIn(next, "main"), told("digest")]).toEqual([undefined, "", photo.name]);
+});
+
+test("a photo that went with the page is missed aloud", async () => {
+  const { open, pass } = simulate({ make: (options) => createStore({ ...options, files: noFiles() }) });
+  const { store, answers, storage, close } = await open();
+  await pass(3000);
+  answers["chat.send"] = () => new Promise(() => {});
+  void store.send("main", "看看这张", { attachments: [photo] });
+  await pass(1000);
+  close();
+  expect(faultIn((await open({ storage })).store, "main")).toContain("附件没有留住");
+});
+
+test("a page that ends as it gets out of sight leaves no picture of a message that came back", async () => {
+  const hidden: (() => void)[] = [];
+  const { open, pass } = simulate({
+    make: ({ files: _, view, ...options }) =>
+      createStore({ ...options, view: { ...view!, onVisibility: (hear) => hidden.push(hear) } }),
+  });
+  const { store, answers, storage, setLink, close } = await open();
+  await pass(3000);
+  await setLink({ phase: "offline" });
+  answers.reconnect = () => pass(3000).then(() => Promise.reject(new Error("连不上")));
+  await store.send("main", "在隧道里写的");
+  for (const hear of hidden) hear();
+  close();
+  const { store: next } = await open({ storage, link: { phase: "offline" } });
+  expect(texts(next, "main")).not.toContain("在隧道里写的");
+  expect(next.snapshot().drafts.main).toBe("在隧道里写的");
+});
+
 test("a message that the gateway refuses comes back with a reason in Chinese", async () => {
   const { open, pass } = phones();
   const { store, answers } = await open();
@@ -283,6 +334,25 @@ test("what is written behind words that had arrived unnoticed goes alone", async
     .slice(-2);
   expect(said?.map(({ text }) => text)).toEqual(["买牛奶", "还有面包"]);
   expect(store.snapshot().drafts.main).toBe("");
+});
+
+test("words that had arrived unnoticed leave the composer also when a card is answered first", async () => {
+  const { open, pass } = phones();
+  const { store, answers, setLink } = await open();
+  await pass(3000);
+  answers["chat.send"] = async (_, real) => {
+    await real();
+    await setLink({ phase: "offline" });
+    throw new Error("连接断了，没有等到回答");
+  };
+  answers.reconnect = () => Promise.reject(new Error("连不上"));
+  await store.send("main", "买牛奶");
+  delete answers["chat.send"];
+  answers.reconnect = () => setLink({ phase: "ready" });
+  await store.send("main", "周二", { answers: "q" });
+  expect(store.snapshot().drafts.main).toBe("");
+  await pass(10_000);
+  expect(texts(store, "main")).toEqual(expect.arrayContaining(["买牛奶", "周二"]));
 });
 
 test("what was begun with one gateway does not go on with the next", async () => {
@@ -587,6 +657,14 @@ test("an emoji that is put on without a link is there for good once it is back, 
   await pass(30_000);
   expect(mineOf(reactionKey("digest", line.id))).toBe("🎉");
   expect(asked("chat.send")).toHaveLength(1);
+  // What nobody hears of shows as it was.
+  answers.reconnect = () => Promise.reject(new Error("连不上"));
+  for (const emoji of ["👍", undefined]) {
+    await setLink({ phase: "offline" });
+    await store.react("digest", line, emoji);
+    await pass(100);
+    expect(mineOf(reactionKey("digest", line.id))).toBe("🎉");
+  }
 });
 
 test("what comes while the list covers the open chat is new", async () => {

@@ -127,20 +127,26 @@ export function createStore(options: Pick<Surroundings, "host"> & Partial<Surrou
     void store.readAsked();
   }
 
-  let keeping = () => {};
+  let keeping: (() => void) | undefined;
   let shown = store.snapshot();
-  store.subscribe(() => {
+  function keep(): void {
+    if (!keeping) return;
+    keeping();
+    keeping = undefined;
     const { bots, lines, selection, listed, defaultId } = store.snapshot();
+    const rooms = [...store.rooms.values()];
+    if (listed) writeSnapshot({ bots, lines, selection, defaultId, rooms }, { storage, clock });
+  }
+  store.subscribe(() => {
+    const { bots, lines, selection, listed } = store.snapshot();
     const changed = bots !== shown.bots || lines !== shown.lines || selection !== shown.selection;
     shown = store.snapshot();
     if (!listed || !changed) return;
-    keeping();
-    keeping = clock.after(keepAfter, () => {
-      const rooms = [...store.rooms.values()];
-      if (store.snapshot().listed)
-        writeSnapshot({ bots, lines, selection, defaultId, rooms }, { storage, clock });
-    });
+    keeping?.();
+    keeping = clock.after(keepAfter, keep);
   });
+  // A page that is out of sight may end: a message that came back would stand there as sent.
+  store.view.onVisibility(keep);
 
   host.onEvent(({ event, payload }) => {
     store.hear(event, payload);

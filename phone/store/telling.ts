@@ -49,7 +49,9 @@ export function createTelling(core: Core & Chats & Runs) {
         if (before) await ask(core, "session.reactions.set", { ...about, emoji: before, remove: true });
         if (emoji) await ask(core, "session.reactions.set", { ...about, emoji });
       };
-      const share = () => setOut(core).then(set, () => {});
+      /** The gateway has the one before, and shows that later. */
+      const undo = () => void (mineOf(key) === emoji && put(key, withMine([], before)));
+      const share = () => setOut(core).then(set, undo);
       if (!emoji) return share();
       const message = reactionMessage(emoji, id, "text" in line ? line.text : "");
       const end = core.begin(chat, speaker);
@@ -64,6 +66,7 @@ export function createTelling(core: Core & Chats & Runs) {
         await core.load(chat);
       } catch (error) {
         end();
+        undo();
         fault(core, chat, messageOf(error));
       }
     },
