@@ -3,12 +3,13 @@ import { mentionFinder } from "../../src/renderer/app/model/draft.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { type ChatLine, speakerOf } from "../../src/renderer/app/model/lines.ts";
 import { gidOf, isRoom, type Room, roomKey, speakerIn } from "../../src/renderer/app/model/rooms.ts";
+import { keyOf } from "../../src/renderer/app/model/session-keys.ts";
 import { outOfBrackets, quoteOf } from "../../src/renderer/app/model/text.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
 import { envelope } from "../model/messages.ts";
 import type { Chats } from "./chats.ts";
 import type { Composers, Departure, SendExtra } from "./composers.ts";
-import { type Core, fault, post, setTurn } from "./core.ts";
+import { type Core, fault, isLinked, NotSent, post, setOut, setTurn } from "./core.ts";
 import type { Runs } from "./runs.ts";
 import { dropLetter, keepLetter, letters, type Unsent } from "./unsent.ts";
 
@@ -78,6 +79,8 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     const words = envelope({ text, room, me, names: names(), context: contextOf(chat, me, text) });
     const message = quote ? `[回复：${quoteOf(quote.text)}]\n${words}` : words;
     const stopped = await core.replyTo(chat, sessionKey, longestReply, async () => {
+      await setOut(core);
+      if (halted.has(chat)) throw new NotSent("已经停下了");
       // Whoever has it already gets nothing new under the same key.
       await post(core, chat, { sessionKey, agentId: me, message, idempotencyKey: `${nonce}-${me}` });
       has();
@@ -173,7 +176,9 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
       const abort = (agentId: string) =>
         host.call("chat.abort", { sessionKey: roomKey(agentId, gid), agentId, userInitiated: true });
       await Promise.allSettled((core.rooms.get(gid)?.members ?? []).map(abort));
-      core.stopped(chat, roomKey(speaking.get(chat) ?? "", gid));
+      // What waits for the link has not left yet, and then comes back.
+      if (isLinked(core) || snapshot().live[keyOf(chat)]?.runId)
+        core.stopped(chat, roomKey(speaking.get(chat) ?? "", gid));
     },
   };
 }

@@ -768,6 +768,21 @@ test("all whom another device has asked in a room are stopped", async () => {
   expect(asked("chat.abort").map(({ agentId }) => agentId)).toEqual(members);
 });
 
+test("a room's message that is stopped before it has left comes back", async () => {
+  const { open, pass } = phones();
+  const { store, answers, asked, setLink } = await open();
+  await pass(3000);
+  await setLink({ phase: "connecting" });
+  answers.reconnect = () => pass(20_000).then(() => setLink({ phase: "ready" }));
+  const sent = store.send(room, "先别发");
+  await store.stop(room);
+  await pass(10_000);
+  expect(store.busy(room)).toBe(true);
+  expect(await sent).toBe(false);
+  expect([store.snapshot().drafts[room], faultIn(store, room)]).toEqual(["先别发", "已经停下了"]);
+  expect(asked("chat.send")).toEqual([]);
+});
+
 test("a room that is stopped on another device asks nobody else", async () => {
   const { open, pass, world } = phones();
   const { store, asked } = await open();
