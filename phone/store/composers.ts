@@ -287,11 +287,12 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       if (!before || before.nonce === letter.nonce) return departure;
       const rest = letter.text.slice(before.text.length);
       const behind = letter.text.startsWith(before.text) && !/^\S/.test(rest);
-      if (!behind && !letter.card) return departure;
+      const beside = returnedIn(snapshot(), chat, wordsOf(before)) !== "";
+      if (!behind && !beside) return departure;
       await Promise.race([core.load(chat), wait(clock, patience)]);
       if (!snapshot().lines[chat]?.some((one) => isCopy(one, before.nonce))) return departure;
-      // A card was answered beside the composer, where they still stand.
-      if (letter.card) takeBack(chat, before, before.problem);
+      // Such as a card's answer, while they still stand in the composer.
+      if (beside) takeBack(chat, before, before.problem);
       if (!behind) return departure;
       const text = rest.trimStart();
       const files = letter.files.filter((id) => !before.files.includes(id));
