@@ -244,8 +244,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
 
     /** Shows a message from the moment it is sent, and keeps it until it has arrived. */
     depart(chat: string, text: string, extra: SendExtra, members: string[] = []): Departure {
-      const { quote, attachments = [] } = extra;
-      const card = extra.answers !== undefined;
+      const { quote, attachments = [], answers } = extra;
       const files = attachments.map(({ id }) => id);
       const before = doubts.get(chat);
       doubts.delete(chat);
@@ -255,11 +254,12 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
           ? before
           : undefined;
       // A card may say again, or otherwise, what still stands in the composer.
-      if (before && (again || (card && before.card))) takeBack(chat, before, before.problem);
+      if (before && (again || (answers !== undefined && before.answers === answers)))
+        takeBack(chat, before, before.problem);
       // Under the same key it arrives only once.
       const nonce = again?.nonce ?? uuid();
       const at = clock.now();
-      const letter: Unsent = { nonce, text, quote, files, members, at, card };
+      const letter: Unsent = { nonce, text, quote, files, members, at, answers };
       waiting.add(attachments);
       keepLetter(storage, chat, letter);
       noteFiles(chat, letter);

@@ -355,6 +355,20 @@ test("words that had arrived unnoticed leave the composer also when a card is an
   expect(texts(store, "main")).toEqual(expect.arrayContaining(["买牛奶", "周二"]));
 });
 
+test("an answer that did not get through gives way to another one to the same question alone", async () => {
+  const { open, pass } = phones();
+  const { store, answers } = await open();
+  await pass(3000);
+  answers["chat.send"] = () => Promise.reject(new Error("没有等到回答"));
+  for (const [text, asked] of [
+    ["周二", "when"],
+    ["周三", "when"],
+    ["两个人", "how many"],
+  ] as const)
+    await store.send("main", text, { answers: asked });
+  expect(store.snapshot().drafts.main).toBe("两个人\n\n周三");
+});
+
 test("what was begun with one gateway does not go on with the next", async () => {
   const { open, pass } = phones();
   const phone = await open();

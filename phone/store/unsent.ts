@@ -10,6 +10,7 @@ import {
   shape,
   string,
   texts,
+  written,
 } from "../../src/shared/read.ts";
 import type { Core } from "./core.ts";
 
@@ -26,8 +27,8 @@ const readUnsent = shape({
   files: texts,
   /** It stands in the composer again. */
   back: given(flag),
-  /** It answers a card. */
-  card: given(flag),
+  /** The line whose question or card it answers. */
+  answers: written,
   /** Of a message to a room: who has not answered it yet. */
   members: texts,
   /** The first of them has it. */
