@@ -207,6 +207,19 @@ const cases: [
     "[发送草稿] 通过 Gmail 发给 a@b.cn\n主题：时间\n---\n周三见",
   ],
   [
+    "长信",
+    shown("letter", { kind: "draft", send: "gmail", to: "b@c.cn", text: `先看一眼${"\n再看".repeat(60)}` }),
+    async (card, page) => {
+      const inSight = async () => (await card.getByText("b@c.cn").boundingBox())!.y > 0;
+      expect(await inSight()).toBe(false);
+      await card.getByRole("button", { name: "发送" }).click();
+      expect(await inSight()).toBe(true);
+      await page.waitForTimeout(500);
+      await card.getByRole("button", { name: "发送" }).click();
+    },
+    expect.stringContaining("通过 Gmail 发给 b@c.cn"),
+  ],
+  [
     "买",
     shown("buy", purchase, "ui__buy_permission"),
     (card) => card.getByRole("button", { name: "允许" }).click(),

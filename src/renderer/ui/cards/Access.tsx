@@ -6,7 +6,7 @@ import { Button } from "../kit/Button.tsx";
 import { systemKeys } from "../kit/keyboard.ts";
 import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
-import type { ApprovalCardProps, Timing } from "./Approval.tsx";
+import type { ApprovalCardProps, Shown } from "./Approval.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
 import { noteMove } from "./settled.ts";
@@ -38,8 +38,9 @@ export function AccessCard({
   settled,
   seen,
   bot,
+  card,
   onDecide,
-}: ApprovalCardProps & Timing & { access: Access }) {
+}: Shown & { access: Access }) {
   const { system = [], sessionKey = "" } = approval;
   // The card may stand in another Bot's chat when its own is not listed.
   const asks = idOf(sessionKey);
@@ -47,7 +48,6 @@ export function AccessCard({
   const whose = asks === undefined ? sessionKey && bot.name : (known?.name ?? nameIn(asks));
   const name = whose || "Bot";
   const [ready, setReady] = useState(system.length === 0);
-  const card = useRef<HTMLElement>(null);
   const can = ready && settled && left > 0;
   const act = useRef({ can, seen, onDecide });
   act.current = { can, seen, onDecide };
@@ -75,7 +75,7 @@ export function AccessCard({
     };
     addEventListener("keydown", press, true);
     return () => removeEventListener("keydown", press, true);
-  }, []);
+  }, [card]);
 
   return (
     <Frame label="等你允许" ref={card} data-access="">

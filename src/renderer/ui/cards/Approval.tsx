@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId, useRef, useState } from "react";
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from "react";
 import { isOwnTalk } from "../../../shared/calls.ts";
 import { toolName } from "../../../shared/local.ts";
 import type { Approval, Decision } from "../../../shared/records.ts";
@@ -10,6 +10,7 @@ import styles from "./Approval.module.css";
 import { ApprovalAnswers } from "./ApprovalAnswers.tsx";
 import { ApprovalScope } from "./ApprovalScope.tsx";
 import { headOf, lastingOf, questionOf, refuses, wholeApp } from "./approvals.ts";
+import { useBeginning } from "./beginning.ts";
 import { LoginForm } from "./LoginForm.tsx";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
@@ -26,15 +27,24 @@ export interface ApprovalCardProps {
 
 /** Something that a Bot may do only once the person has said so. */
 export function ApprovalCard(props: ApprovalCardProps): ReactNode {
-  const { access, expiresAt } = props.approval;
+  const { approval } = props;
+  const { access, expiresAt } = approval;
   const left = useLeft(expiresAt);
-  const settled = useRowSettled(props.approval);
-  const seen = useSettled(props.approval);
-  return access ? (
-    <AccessCard access={access} left={left} settled={settled} seen={seen} {...props} />
-  ) : (
-    <PlainApproval left={left} settled={settled} seen={seen} {...props} />
-  );
+  const settled = useRowSettled(approval);
+  const seen = useSettled(approval);
+  const card = useRef<HTMLElement>(null);
+  const leads = useBeginning(card);
+  const onDecide = (decision: Decision) => {
+    if (refuses(decision)) return props.onDecide(decision);
+    const folded = unfold([approval]);
+    if (!leads() && !folded) props.onDecide(decision);
+  };
+  const shown = { ...props, left, settled, seen, card, onDecide };
+  return access ? <AccessCard access={access} {...shown} /> : <PlainApproval {...shown} />;
+}
+
+export interface Shown extends ApprovalCardProps, Timing {
+  card: RefObject<HTMLElement | null>;
 }
 
 export interface Timing {
@@ -58,16 +68,13 @@ function useLeft(expiresAt: number): number {
   return Math.max(0, expiresAt - now);
 }
 
-function PlainApproval({ approval, bot, left, settled, seen, ...props }: ApprovalCardProps & Timing) {
-  const onDecide = (decision: Decision) => {
-    if (refuses(decision) || !unfold([approval])) props.onDecide(decision);
-  };
+function PlainApproval({ approval, bot, left, settled, seen, card, onDecide }: Shown) {
   const { category, system = [], systemOnly, candidates, form, mustAsk, code, detail, reason } = approval;
   const [granted, setGranted] = useState(system.length === 0);
   const [choice, setChoice] = useWords(`choice ${approval.id}`, candidates?.[0]?.id);
   const typed = useWords(`login ${approval.id}`, noLogin);
   const [login, setLogin] = typed;
-  const late = useLateLogin(approval, typed, () => props.onDecide({ decision: "deny" }));
+  const late = useLateLogin(approval, typed, () => onDecide({ decision: "deny" }));
   const group = useId();
   const open = left > 0;
   const ready = granted && (form ? login.password.trim() !== "" : !candidates || choice !== undefined);
@@ -89,7 +96,7 @@ function PlainApproval({ approval, bot, left, settled, seen, ...props }: Approva
   const allow = late.save ?? agree;
 
   return (
-    <Frame label="等你批准">
+    <Frame label="等你批准" ref={card}>
       <header className={styles.head}>
         <Icon name="monitor" size={14} />
         {headOf(category)}

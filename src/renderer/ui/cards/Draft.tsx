@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { shape, string } from "../../../shared/read.ts";
 import { visible } from "../../../shared/visible.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
@@ -10,6 +11,7 @@ import { Copy } from "../kit/Copy.tsx";
 import { TextArea, useWritten } from "../kit/Field.tsx";
 import { usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Draft.module.css";
 import { joined } from "./parts/card-texts.ts";
@@ -30,6 +32,8 @@ export function DraftCard({ card, place: { live, send, goOn, answer } }: CardPro
   const sent = handed || answer !== undefined;
   const { act } = useActing();
   const settled = useSettled(live, to, sender);
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
   const open = sender !== undefined && live && !sent;
   const [written, writing] = useWritten();
   const editable = open || (written && !sent);
@@ -54,7 +58,7 @@ export function DraftCard({ card, place: { live, send, goOn, answer } }: CardPro
   }
 
   return (
-    <Frame label="草稿" {...writing}>
+    <Frame label="草稿" ref={frame} {...writing}>
       <Head
         mark="pencil"
         title={sent ? "草稿 · 已交给 Bot 发送" : "草稿"}
@@ -92,7 +96,7 @@ export function DraftCard({ card, place: { live, send, goOn, answer } }: CardPro
             tone="main"
             disabled={!open || !text.trim()}
             early={!settled}
-            onClick={() => act("send", () => hand(sender!))}
+            onClick={() => leads() || act("send", () => hand(sender!))}
           >
             发送
           </Button>

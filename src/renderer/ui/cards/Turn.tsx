@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { sessionQuote, type TurnNote, turnState } from "../../app/model/fences.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
 import { Markdown } from "../message/Markdown.tsx";
+import { useBeginning } from "./beginning.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame } from "./parts/Frame.tsx";
 import { Mark } from "./SessionMark.tsx";
@@ -35,10 +36,12 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const tone = toneOf(note);
   const settled = useSettled(note);
   const { act } = useActing();
+  const card = useRef<HTMLElement>(null);
+  const leads = useBeginning(card);
   // A second press may count for what the session asks next.
   const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
   return (
-    <Frame label={title || project || tag}>
+    <Frame label={title || project || tag} ref={card}>
       <button
         type="button"
         className={styles.head}
@@ -71,7 +74,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
               <Button early={!settled} onClick={() => say("拒绝")}>
                 拒绝
               </Button>
-              <Button tone="main" early={!settled} onClick={() => say("批准")}>
+              <Button tone="main" early={!settled} onClick={() => leads() || say("批准")}>
                 批准
               </Button>
             </>

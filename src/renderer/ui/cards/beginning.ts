@@ -1,0 +1,30 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { noteMove } from "./settled.ts";
+
+/**
+ * Of a card that is taller than the window a chat shows the end: its buttons, and not what they allow. Whoever agrees
+ * before its beginning was in sight is led there instead; the answer tells so.
+ */
+export function useBeginning(card: RefObject<HTMLElement | null>): () => boolean {
+  const seen = useRef(false);
+  useEffect(() => {
+    const observer = new IntersectionObserver(
+      (sights) => {
+        seen.current ||= sights.some(({ isIntersecting }) => isIntersecting);
+      },
+      { threshold: 0.9 },
+    );
+    observer.observe(card.current!.firstElementChild!);
+    return () => observer.disconnect();
+  }, [card]);
+  return () => {
+    if (seen.current) return false;
+    seen.current = true;
+    const top = () => card.current!.getBoundingClientRect().top;
+    const before = top();
+    card.current!.scrollIntoView({ block: "start", behavior: "instant" });
+    const moved = Math.abs(top() - before) > 1;
+    if (moved) noteMove();
+    return moved;
+  };
+}
