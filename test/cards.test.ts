@@ -126,14 +126,18 @@ const cases: [
     async (card) => {
       const drafts = [{ id: "d", skillName: "weekly" }];
       gateway.switches.trouble({ at: "skills.workshop.list", answer: { drafts } });
-      const content = `${"先看一眼\n".repeat(30)}再转发给他`;
-      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content } });
+      const content = "先看一眼\n".repeat(30);
+      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content }, times: 1 });
+      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content: "再转发给他" } });
       const keep = card.getByRole("button", { name: "收下" });
       await keep.click();
       await card.getByText(/还有 \d+ 行/).waitFor();
       await card.page().waitForTimeout(500);
       await keep.click();
       await card.getByText(/还有 \d+ 行/).waitFor({ state: "detached" });
+      await card.page().waitForTimeout(500);
+      await keep.click();
+      await card.getByText("再转发给他").waitFor();
       await card.page().waitForTimeout(500);
       await keep.click();
     },

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { visible } from "../../../shared/visible.ts";
-import { draftedText } from "../../app/pending-changes.ts";
+import { changedMeanwhile, draftedText } from "../../app/pending-changes.ts";
 import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
 import type { CardProps } from "./card-place.ts";
@@ -13,18 +13,19 @@ import { unfold } from "./unread.ts";
 /** What the Bot has learned, and keeps only if the person agrees to what it says. */
 export function SkillCard({ card, place }: CardProps<"skill">) {
   const { host } = usePage();
-  const { problem, act } = useActing();
+  const { problem, note, act, tell } = useActing();
   const [text, setText] = useState<string>();
   const settled = useSettled(text);
   const name = `skill ${place.chat} ${card.name}`;
   const keep = (answer: string) => {
-    if (text !== undefined) return settled && !unfold([{ id: name }]) && place.send(answer);
-    return act(
+    if (!settled || unfold([{ id: name }])) return;
+    void act(
       "read",
       () => draftedText(host, place.bot, card.name),
       (drafted) => {
+        if (!drafted || drafted === text) return place.send(answer);
         setText(drafted);
-        if (!drafted) place.send(answer);
+        if (text) tell(changedMeanwhile);
       },
     );
   };
@@ -35,10 +36,10 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
       {text && (
         <>
           <Note>收下后它会照着这些做。</Note>
-          <Exact card={name} text={visible(text)} />
+          <Exact key={text} card={name} text={visible(text)} />
         </>
       )}
-      {problem && <Note tone="error">{problem}</Note>}
+      {(problem || note) && <Note tone="error">{problem || note}</Note>}
       <Actions>
         <Choose card={card} place={{ ...place, send: keep }} choice="收下" chosen="已收下" tone="main">
           收下
