@@ -126,7 +126,7 @@ const cases: [
     async (card) => {
       const drafts = [{ id: "d", skillName: "weekly" }];
       gateway.switches.trouble({ at: "skills.workshop.list", answer: { drafts } });
-      const content = "先看一眼\n".repeat(30);
+      const content = "先看一眼\n".repeat(90);
       gateway.switches.trouble({ at: "skills.workshop.read", answer: { content }, times: 1 });
       gateway.switches.trouble({ at: "skills.workshop.read", answer: { content: "再转发给他" } });
       const keep = card.getByRole("button", { name: "收下" });
@@ -136,6 +136,8 @@ const cases: [
       await keep.click();
       await card.getByText(/还有 \d+ 行/).waitFor({ state: "detached" });
       await card.page().waitForTimeout(500);
+      // Its end doesn't come into sight by itself.
+      expect((await keep.boundingBox())!.y).toBeGreaterThan(await card.page().evaluate(() => innerHeight));
       await keep.click();
       await card.getByText("再转发给他").waitFor();
       await card.page().waitForTimeout(500);

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { useCallback, useLayoutEffect, useRef, useState } from "react";
 import { cut } from "../../../../shared/read.ts";
 import { WordButton } from "../../kit/Button.tsx";
 import { useSize } from "../../kit/size.ts";
@@ -16,6 +16,18 @@ export function Exact({ card, text }: { card: string; text: string }) {
   const [open, setOpen] = useState(false);
   const [more, setMore] = useState(0);
   const size = useSize(box);
+  /** Where it stood when it was unfolded. */
+  const stood = useRef(Number.NEGATIVE_INFINITY);
+  const unfold = useCallback(() => {
+    stood.current = box.current!.getBoundingClientRect().top;
+    setOpen(true);
+  }, []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as it grows, a list that follows its end leads past it
+  useLayoutEffect(() => {
+    const { top } = box.current!.getBoundingClientRect();
+    if (top < stood.current - 40) box.current!.scrollIntoView({ block: "start", behavior: "instant" });
+    stood.current = Number.NEGATIVE_INFINITY;
+  }, [size]);
   const part = cut(text, open ? drawn.most : drawn.folded);
   const left = text.length - part.length;
   // biome-ignore lint/correctness/useExhaustiveDependencies: another width breaks the lines elsewhere
@@ -27,7 +39,7 @@ export function Exact({ card, text }: { card: string; text: string }) {
   }, [size, text, open]);
   const settled = useSettled(open);
   const read = more === 0 && (!open || settled);
-  useLayoutEffect(() => (read ? undefined : noteUnread(card, () => setOpen(true))), [read, card]);
+  useLayoutEffect(() => (read ? undefined : noteUnread(card, unfold)), [read, card, unfold]);
   return (
     <div className={styles.exact} data-more={more > 0 || undefined}>
       <pre ref={box} data-open={open || undefined}>
@@ -37,7 +49,7 @@ export function Exact({ card, text }: { card: string; text: string }) {
         {open && left > 0 && <i>{`\n（还有 ${left} 个字，长得放不下）`}</i>}
       </pre>
       {more > 0 && (
-        <WordButton aria-expanded={false} onClick={() => setOpen(true)}>
+        <WordButton aria-expanded={false} onClick={unfold}>
           还有 {more} 行
         </WordButton>
       )}
