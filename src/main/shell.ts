@@ -77,9 +77,6 @@ told.on("event", (event) => broadcast(desktop, "event", event));
 const fetch = createFetch(connection.dial);
 installContextMenu(desktop, createFetch(openWeb(connection.dial)));
 const watch = createWatch(connection, host, (event) => broadcast(desktop, "watched", event));
-told.on("state", ({ phase }) => {
-  if (phase === "ready") void watch.linked();
-});
 
 const updates = createUpdates({
   data,

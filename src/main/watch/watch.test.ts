@@ -183,17 +183,6 @@ test("the picture comes back when the link that went with it does", async () => 
   await arrived(2);
   expect(last()).toEqual({ type: "phase", phase: "opening" });
   expect(events).toHaveLength(3);
-  // However long that takes.
-  answers.push(new Error("还没连上云电脑"), { wsPath: "/" });
-  sockets[1]!.terminate();
-  await once(watching[1]!, "close");
-  clock.pass(3000);
-  await expect.poll(last).toMatchObject({ phase: "ended", reason: "还没连上云电脑" });
-  await watch.linked();
-  await arrived(3);
-  // A picture that is there goes on.
-  await watch.linked();
-  expect(answers).toEqual([]);
 });
 
 test("whoever closes the view hears no more of it", async () => {

@@ -3,7 +3,6 @@ import type { Clock } from "../../shared/clock.ts";
 import { record, string } from "../../shared/read.ts";
 import type { WatchEvent } from "../../shared/records.ts";
 import { isLoopback } from "../../shared/setup.ts";
-import { missedLink } from "../../shared/unheard.ts";
 import { readFrame, readNote } from "./frames.ts";
 
 /** Where the gateway of the Bot's browser answers, and what lets a connection in there. */
@@ -50,8 +49,6 @@ export class Watch {
   #run = 0;
   /** Times in a row that the picture went away without a reason. */
   #drops = 0;
-  /** The picture has ended for want of a connection. */
-  #lost = false;
 
   constructor(deps: WatchDeps) {
     this.#deps = deps;
@@ -62,11 +59,6 @@ export class Watch {
     this.#run += 1;
     this.#drops = 0;
     await this.#open(this.#run);
-  }
-
-  /** The gateway's link is there: the picture that ended with it comes back. */
-  async linked(): Promise<void> {
-    if (this.#watching && this.#lost) await this.start();
   }
 
   stop(): void {
@@ -111,10 +103,9 @@ export class Watch {
 
   async #open(run: number): Promise<void> {
     const { call, session, openSocket, emit } = this.#deps;
-    this.#lost = false;
     emit({ type: "phase", phase: "opening" });
     const entrance = session();
-    if (!entrance) return this.#end("还没连上云电脑", true);
+    if (!entrance) return this.#end("还没连上云电脑");
     try {
       const near = isLoopback(new URL(entrance.address).hostname);
       const body = near
@@ -134,7 +125,7 @@ export class Watch {
       if (run !== this.#run) return;
       // What took the picture away may have taken the gateway's link, too.
       if (this.#drops > 0) this.#again(run, explain(error));
-      else this.#end(explain(error), missedLink(error));
+      else this.#end(explain(error));
     }
   }
 
@@ -171,15 +162,14 @@ export class Watch {
 
   #again(run: number, reason = `连接断了 ${mostDrops} 次，先关掉，过会儿再看`): void {
     this.#drops += 1;
-    if (this.#drops > mostDrops) this.#end(reason, true);
+    if (this.#drops > mostDrops) this.#end(reason);
     else
       this.#deps.clock.after(this.#drops * 1000, () => {
         if (run === this.#run) void this.#open(run);
       });
   }
 
-  #end(reason: string, lost = false): void {
-    this.#lost = lost;
+  #end(reason: string): void {
     this.#deps.emit({ type: "phase", phase: "ended", reason });
   }
 
