@@ -1,4 +1,3 @@
-import type { Formats } from "./dates.ts";
 import { attributeOf, type Listener, longest } from "./markup.ts";
 
 /** Takes in one part of a workbook, element by element. */
@@ -67,7 +66,6 @@ export class SheetRows implements Part {
   #row: CellValue[] = [];
   #column = -1;
   #type: string | undefined;
-  #format: Formats[number];
   readonly #entry = new Entry();
   #value: string | null = null;
   #inValue = false;
@@ -76,7 +74,6 @@ export class SheetRows implements Part {
   constructor(
     readonly last: number,
     readonly room: { left: number },
-    readonly formats: Formats = [],
   ) {}
 
   open(name: string, attributes: string): void {
@@ -84,7 +81,6 @@ export class SheetRows implements Part {
     if (name === "c") {
       this.#column = columnOf(attributeOf(attributes, "r")) ?? this.#row.length;
       this.#type = attributeOf(attributes, "t");
-      this.#format = this.formats[Number(attributeOf(attributes, "s") ?? 0)];
       this.#entry.clear();
       this.#value = null;
     } else if (name === "v") {
@@ -126,7 +122,6 @@ export class SheetRows implements Part {
     if (this.#type === "inlineStr") return this.#entry.words;
     if (this.#type === "b") return value === "1" ? "TRUE" : "FALSE";
     const number = this.#type === undefined || this.#type === "n";
-    if (number && this.#format) return this.#format(value);
     return number && /.{16}|E/.test(value) ? shownNumber(value) : value;
   }
 }

@@ -1,5 +1,4 @@
 import { type Member, membersOf } from "./archive.ts";
-import { type Formats, Styles } from "./dates.ts";
 import { attributeOf, createReader } from "./markup.ts";
 import { type CellValue, type Part, SharedTexts, SheetRows, take } from "./parts.ts";
 
@@ -18,8 +17,6 @@ interface Limits {
   most: number;
   /** How many sheets are read; the others come without their rows. */
   sheets?: number;
-  /** Days and times come as people read them, not as the numbers that the file holds. */
-  dates?: true;
 }
 
 const manySheets = 12;
@@ -30,7 +27,6 @@ export interface Book {
   sheets: { name: string; member?: Member }[];
   /** The part with the texts that cells name by their number. */
   strings?: Member;
-  formats: Formats;
 }
 
 /** What an Excel workbook consists of. */
@@ -44,10 +40,8 @@ export async function openBook(bytes: Uint8Array, inflate: Inflate, most = whole
 
   const listed: { name: string; relation: string }[] = [];
   const targets = new Map<string, string>();
-  let since1904 = false;
   await read("xl/workbook.xml", {
     open(name, attributes) {
-      if (name === "workbookPr") since1904 = /^(?:1|true)$/.test(attributeOf(attributes, "date1904") ?? "");
       if (name !== "sheet") return;
       listed.push({
         name: attributeOf(attributes, "name") ?? "表",
@@ -68,22 +62,20 @@ export async function openBook(bytes: Uint8Array, inflate: Inflate, most = whole
     return { name, ...(member && { member }) };
   });
   const strings = find("xl/sharedStrings.xml");
-  const styles = new Styles(since1904);
-  await read("xl/styles.xml", styles);
-  return { sheets, formats: styles.formats, ...(strings && { strings }) };
+  return { sheets, ...(strings && { strings }) };
 }
 
 /** The first sheets of an Excel workbook with the texts of their cells, as the file holds them. */
 export async function readWorkbook(
   bytes: Uint8Array,
   inflate: Inflate,
-  { lastRow, most, sheets: wanted = manySheets, dates }: Limits = whole,
+  { lastRow, most, sheets: wanted = manySheets }: Limits = whole,
 ): Promise<WorkbookSheet[]> {
   const book = await openBook(bytes, inflate, most);
   const room = { left: most };
   const sheets: { name: string; rows: CellValue[][] }[] = [];
   for (const { name, member } of book.sheets) {
-    const part = new SheetRows(lastRow, room, dates && book.formats);
+    const part = new SheetRows(lastRow, room);
     if (member && sheets.length < wanted) await parse(member, inflate, part, most);
     sheets.push({ name, rows: part.rows });
   }

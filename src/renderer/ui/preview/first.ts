@@ -17,7 +17,7 @@ const mostRows = 5000;
 export async function openSheets(base64: string): Promise<SheetBody[]> {
   const bytes = fromBase64(base64);
   const book = await openBook(bytes, inPieces);
-  const limits = { lastRow: few - 1, most: little, dates: true } as const;
+  const limits = { lastRow: few - 1, most: little };
   const first = await readWorkbook(bytes, inflate, limits)
     .catch(() => readWorkbook(bytes, inflate, { ...limits, sheets: 1 }))
     .catch(() => []);
@@ -30,7 +30,7 @@ export async function openSheets(base64: string): Promise<SheetBody[]> {
       table: { ...table, expected: rows.length > 0 && rows.length < few ? rows.length : mostRows },
       async *whole() {
         texts ??= sharedTexts(book);
-        yield* largeSheet(member, await texts, book.formats, table.widths);
+        yield* largeSheet(member, await texts, table.widths);
       },
     };
   });

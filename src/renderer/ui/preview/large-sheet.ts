@@ -1,5 +1,4 @@
 import type { Member } from "../../../shared/workbook/archive.ts";
-import type { Formats } from "../../../shared/workbook/dates.ts";
 import { attributeOf, createReader } from "../../../shared/workbook/markup.ts";
 import { columnOf, lastColumn, SharedTexts, SheetRows } from "../../../shared/workbook/parts.ts";
 import { type Book, parse, whole } from "../../../shared/workbook/workbook.ts";
@@ -27,7 +26,6 @@ export const sharedTexts = async ({ strings }: Book): Promise<readonly string[]>
 export async function* largeSheet(
   member: Member | undefined,
   texts: readonly string[],
-  formats: Formats,
   seen: readonly number[],
 ): AsyncGenerator<Table> {
   const { bytes, begins } = member ? await rowsOf(member) : { bytes: new Uint8Array(), begins: [] };
@@ -36,7 +34,7 @@ export async function* largeSheet(
     const place = places[index];
     if (place === undefined) return [];
     const end = begins[place + 1] ?? bytes.length;
-    return cellsIn(bytes.subarray(begins[place], Math.min(end, begins[place]! + longestRow)), texts, formats);
+    return cellsIn(bytes.subarray(begins[place], Math.min(end, begins[place]! + longestRow)), texts);
   };
   const pause = pauses();
   let count = places.length;
@@ -178,10 +176,10 @@ function placesOf(bytes: Uint8Array, begins: readonly number[]): (number | undef
 }
 
 /** The texts of one row's cells; what follows the row tells nothing of it. */
-function cellsIn(bytes: Uint8Array, texts: readonly string[], formats: Formats): string[] {
+function cellsIn(bytes: Uint8Array, texts: readonly string[]): string[] {
   const begin = bytes.indexOf(closes);
   if (bytes[begin - 1] === slash) return [];
-  const part = new SheetRows(0, { left: whole.most }, formats);
+  const part = new SheetRows(0, { left: whole.most });
   part.open("row", "");
   let ended = false;
   const read = createReader({

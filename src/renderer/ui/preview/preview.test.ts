@@ -106,41 +106,6 @@ test("the first rows of a large table are those that the whole one has", async (
   expect((await wholeOf(later!)).row(0)).toEqual([rows[2999]![11]]);
 });
 
-test.each([
-  ["", ["2025/1/1", "2025/1/1 9:05", "9:05", "2024/12/31", "45658", "45658.5", "1.5", "-2000", "1900/2/28"]],
-  [
-    'date1904="1"',
-    ["2029/1/2", "2029/1/2 9:05", "9:05", "2029/1/1", "45658", "45658.5", "1.5", "-2000", "1904/2/29"],
-  ],
-])("days and times stand in a table as people read them, in a workbook %s", async (setting, shown) => {
-  const codes = [
-    "yyyy&quot;年&quot;m&quot;月&quot;d&quot;日&quot;;@",
-    "[Red]0.00&quot; days&quot;",
-    "[h]:mm",
-  ];
-  const ids = [0, 14, 22, 20, 164, 165, 166];
-  const cells: [style: number, value: string][] = [
-    [1, "45658"],
-    [2, "45658.378472222219"],
-    [3, "0.378472222222"],
-    [4, "45657"],
-    [0, "45658"],
-    [5, "45658.5"],
-    [6, "1.5"],
-    [1, "-2000"],
-    [1, "59"],
-  ];
-  const book = zip({
-    "xl/workbook.xml": `<workbook><workbookPr ${setting}/><sheets><sheet r:id="a"/></sheets></workbook>`,
-    "xl/_rels/workbook.xml.rels": '<Relationships><Relationship Id="a" Target="a.xml"/></Relationships>',
-    "xl/styles.xml": `<styleSheet><numFmts>${codes.map((code, at) => `<numFmt numFmtId="${164 + at}" formatCode="${code}"/>`).join("")}</numFmts>
-      <cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs>${ids.map((id) => `<xf numFmtId="${id}"/>`).join("")}</cellXfs></styleSheet>`,
-    "xl/a.xml": `<worksheet><row>${cells.map(([style, value]) => `<c s="${style}"><v>${value}</v></c>`).join("")}</row></worksheet>`,
-  });
-  const [sheet] = await openSheets(book.toString("base64"));
-  expect([sheet!.table.row(0), (await wholeOf(sheet!)).row(0)]).toEqual([shown, shown]);
-});
-
 test("all rows of a sheet are those that its file has, however it is written", async () => {
   const rows = `<x:row r="2" spans="1:3"><x:c r="B2"><x:v>borrow a row</x:v></x:c></x:row><x:row r="3"/>
     <x:row><x:c t="s"><x:v>0</x:v></x:c><x:c/></x:row><x:row r="9"><x:c/></x:row>`;
