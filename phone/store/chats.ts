@@ -1,5 +1,5 @@
 import { readFile } from "../../src/renderer/app/bot-files.ts";
-import { askRun, type HistoryAnswer, isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
+import { isIdle } from "../../src/renderer/app/chats/transcript-pages.ts";
 import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import { failureOf } from "../../src/renderer/app/model/history.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
@@ -107,10 +107,6 @@ export function createChats(core: Core & Marks) {
     if (turn?.runId && Math.abs(asked - turn.startedAt) > reportedAfter) setTurn(core, chat);
   }
 
-  /** The run under way in a session that was just read. What is only new there doesn't tell of it. */
-  const runIn = async (key: string, answer: HistoryAnswer): Promise<unknown> =>
-    answer.kind !== "delta" || isIdle(answer) ? answer.inFlightRun : askRun(core, key);
-
   /** Where the last page tells too little of the chat, older ones are brought. */
   async function readOn(chat: string, open: boolean): Promise<void> {
     const least = isRoom(chat) ? fewest.member : open ? fewest.open : fewest.other;
@@ -123,17 +119,9 @@ export function createChats(core: Core & Marks) {
 
   async function loadRoom(chat: string): Promise<boolean> {
     const asked = clock.now();
-    const keys = sessionsOf(chat);
-    const answers = await Promise.all(keys.map((key) => bring(key, pages.member)));
+    const answers = await Promise.all(sessionsOf(chat).map((key) => bring(key, pages.member)));
     if (!answers.some(Boolean)) return false;
-    const at = answers.findIndex((answer) => answer && !isIdle(answer));
-    const [key, answer] = [keys[at], answers[at]];
     if (answers.every((answer) => answer && isIdle(answer))) lapse(chat, asked);
-    else if (key && answer && !isBusy(core, chat)) {
-      const run = await runIn(key, answer);
-      const going = isBusy(core, chat) ? undefined : resumed(keyOf(chat), undefined, run, clock.now());
-      if (going) setTurn(core, chat, { ...going, speaker: idOf(key) });
-    }
     return true;
   }
 
@@ -141,9 +129,8 @@ export function createChats(core: Core & Marks) {
     const asked = clock.now();
     const answer = await bring(keyOf(chat), open ? pages.open : pages.other);
     if (!answer || !core.snapshot().bots.some(({ id }) => id === chat)) return false;
-    const run = await runIn(keyOf(chat), answer);
     const turn = core.snapshot().live[keyOf(chat)];
-    const going = resumed(keyOf(chat), turn, run, clock.now());
+    const going = resumed(keyOf(chat), turn, answer.inFlightRun, clock.now());
     if (going) setTurn(core, chat, going);
     else if (isIdle(answer)) lapse(chat, asked);
     return true;

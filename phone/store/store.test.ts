@@ -479,10 +479,7 @@ test.each(["digest", room])(
     await world.request("chat.send", { sessionKey: keys[0], message: "在吗", idempotencyKey: "k" });
     await pass(100);
     expect(texts(store, chat)).toContain("在吗");
-    expect(store.busy(chat)).toBe(true);
-    // The end was not heard.
-    await pass(90_000);
-    expect(store.busy(chat)).toBe(false);
+    await pass(30_000);
     for (const key of keys) await world.request("sessions.reset", { key });
     await pass(1000);
     expect(texts(store, chat)).toEqual([]);

@@ -42,10 +42,6 @@ export async function askHistory(from: From, sessionKey: string, wanted: Wanted)
   }
 }
 
-/** The run under way in a session, with all that it has said so far. */
-export const askRun = async (from: From, sessionKey: string): Promise<unknown> =>
-  (await askHistory(from, sessionKey, { limit: 1, maxChars: 2000 })).inFlightRun;
-
 export const isIdle = ({ sessionInfo }: HistoryAnswer): boolean => record(sessionInfo).hasActiveRun === false;
 
 /** A page of a transcript. */

@@ -1,7 +1,7 @@
 import { wait } from "../../../shared/clock.ts";
 import { type Raw, record, records } from "../../../shared/read.ts";
 import { allSessions } from "../chats/sessions.ts";
-import { askRun } from "../chats/transcript-pages.ts";
+import { askHistory } from "../chats/transcript-pages.ts";
 import { brokenOff, faultOf } from "../model/faults.ts";
 import { failureOf } from "../model/history.ts";
 import { type LiveTurn, newTurn, nextChange, outlives, reduce, resumed, sameFace } from "../model/live.ts";
@@ -146,7 +146,9 @@ export function createRuns(store: Core & History & Runs): Runs {
         );
         if (isBusy(store, id)) return;
         put(key, store.turn(key));
-        void askRun(store, key).then((run) => store.resume(id, run));
+        void askHistory(store, key, { limit: 1, maxChars: 2000 }).then(({ inFlightRun }) =>
+          store.resume(id, inFlightRun),
+        );
       } else if (known) {
         store.pull(id).then(() => {
           if (outside.has(id) || work.activeRuns.get(key)?.length) return;
