@@ -4,7 +4,6 @@ import { useWords } from "./words.ts";
 interface Chosen<T> {
   /** What is known, but what the person just chose as long as that is being saved. */
   shown: T;
-  saving: boolean;
   /** Why the last choice was not saved. */
   problem: string;
   choose(value: T): void;
@@ -40,7 +39,6 @@ export function useChosen<T>(
 
   return {
     shown: chosen ? chosen.all.at(-1)! : known,
-    saving: chosen !== undefined,
     problem,
     choose(value) {
       const all = chosen?.all ?? [];
