@@ -119,6 +119,23 @@ test("what other chats bring waits for the message after the one that is written
   expect(state().attached.main?.files.map(({ name }) => name)).toEqual(["图.png"]);
 });
 
+test("a letter that was set aside gives way to none that another Mac has begun apart", async () => {
+  const { store, state, say, setLink, open, pass } = await begin();
+  const entry = await say("那就周三");
+  const other = await open();
+  await setLink({ phase: "offline" });
+  store.draft("main", "路上写的信");
+  await pass(1000);
+  await store.rewrite("main", entry);
+  other.store.draft("main", "家里写的信");
+  await pass(10_000);
+  await setLink({ phase: "ready" });
+  await pass(30_000);
+  await store.cancelRewrite("main");
+  await pass(30_000);
+  expect([state().drafts.main, other.store.snapshot().drafts.main]).toEqual(["路上写的信", "家里写的信"]);
+});
+
 test("a message that is cut off elsewhere is written anew no more, and its words stay", async () => {
   const { store, state, say, open, pass } = await begin();
   const entry = await say("那就周三");

@@ -13,7 +13,7 @@ import type { Sync } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { type ChatEntry, entryFrom, inOrder } from "./marks.ts";
 import { endWarning, warnIfFleeting } from "./post.ts";
-import { dropMarks, keepMarks, keepSeen, seenIn } from "./saved.ts";
+import { dropMarks, keepMarks, keepSeen, loadRewrite, seenIn } from "./saved.ts";
 
 /** Storage is written as a whole: it gets what is typed a few times a second, not at each key. */
 const keptAfter = 300;
@@ -37,7 +37,8 @@ export function createSync(store: Core & Sync): Sync {
   const drafts = createSharedDrafts(
     {
       ...store,
-      written: (chat) => (isRewritten(chat) ? { text: "" } : draftOf(chat)),
+      written: (chat) =>
+        isRewritten(chat) ? (loadRewrite(storage, chat).aside ?? { text: "" }) : draftOf(chat),
       look: () => store.syncChats(),
       tell: (chat, change) => store.tellChat(chat, change),
       take,
