@@ -18,7 +18,7 @@ export function quoteFrom(raw: unknown): Quote | undefined {
 const readDraft = shape({
   text: worded,
   reply: quoteFrom,
-  /** When it was written. */
+  /** The time of the newest draft of another Mac that these words have followed. */
   t: amount,
 });
 

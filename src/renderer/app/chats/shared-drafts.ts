@@ -47,7 +47,7 @@ export function createSharedDrafts(page: Page, untold: Untold) {
   /** Drafts that are about to be sent. */
   const resting = new Map<string, () => void>();
 
-  const newest = (chat: string): number => heard.get(chat) ?? untold.of(chat, "draft")?.heard ?? 0;
+  const newest = (chat: string): number => heard.get(chat) ?? untold.heardBefore(chat, "draft") ?? 0;
 
   const holdsWords = (chat: string): boolean => page.written(chat).text.trim() !== "";
 
@@ -81,6 +81,12 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     letGo: (chat: string): unknown => held.delete(chat),
     rest,
     note,
+
+    /** The time of the newest draft that the words here have followed. */
+    follows: (chat: string): number => untold.heardBefore(chat, "draft") ?? heard.get(chat) ?? 0,
+
+    /** Another window has heard of the drafts until then. */
+    skip: (chat: string, t: number): unknown => heard.set(chat, Math.max(newest(chat), t)),
 
     /** Tells what the gateway should have taken by now, or all that it has not. */
     async tellLate(all: boolean): Promise<void> {

@@ -69,6 +69,10 @@ export function createUntold(
 
   const of = (chat: string, subject: string): Entry | undefined => untold.get(chat)?.get(subject);
 
+  /** Of a draft: the same time, also where another window has begun it. */
+  const heardBefore = (chat: string, subject: string): number | undefined =>
+    number((of(chat, subject) ?? record(readJson(storage, under(chat, subject)))).heard);
+
   function keep(chat: string, subject: string): void {
     const known = of(chat, subject);
     if (known) write(storage, under(chat, subject), JSON.stringify(known));
@@ -83,15 +87,15 @@ export function createUntold(
     const changes = untold.get(chat) ?? new Map<string, Entry>();
     untold.set(chat, changes);
     const subject = subjectOf(change);
-    const { change: last, heard = first } = changes.get(subject) ?? {};
-    if (last === change) return;
-    changes.set(subject, { change, at, heard });
+    if (changes.get(subject)?.change === change) return;
+    changes.set(subject, { change, at, heard: heardBefore(chat, subject) ?? first });
     // A draft is kept as often as its text, not at each key.
     if (subject !== "draft") keep(chat, subject);
   }
 
   return {
     of,
+    heardBefore,
     keep,
     settle,
     note,

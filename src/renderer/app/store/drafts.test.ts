@@ -100,3 +100,45 @@ test("what was written on two Macs without a link stays in sight though both are
   await pass(30_000);
   expect(inSight()).toMatch(/在路上.*到家了，明天见/);
 });
+
+test("a draft of another Mac that was sent from here stays gone, however many windows are open", async () => {
+  for (let before = 0; before < 5000; before += 700) {
+    const { one, other, pass, open: openWindow } = await open();
+    const own = await openWindow({ storage: one.storage, quiet: true });
+    await pass(before);
+    other.store.draft(chat, "明天几点");
+    for (let ms = 0; ms < 9000 && !one.store.snapshot().drafts[chat]; ms += 50) await pass(50);
+    await pass(300);
+    const sends = before % 1400 ? own : one;
+    sends.store.draft(chat, "");
+    void sends.store.send(chat, "明天几点");
+    const late = await openWindow({ storage: one.storage, quiet: true });
+    await pass(20_000);
+    expect([one, own, late, other].map(({ store }) => store.snapshot().drafts[chat] ?? "")).toEqual([
+      "",
+      "",
+      "",
+      "",
+    ]);
+  }
+});
+
+test("who goes on in another window takes no other Mac's draft away at the next start", async () => {
+  const { one, other, pass, open: openWindow } = await open();
+  const own = await openWindow({ storage: one.storage, quiet: true });
+  for (const { setLink } of [one, own]) await setLink({ phase: "offline" });
+  one.store.draft(chat, "在路上");
+  other.store.draft(chat, "到家了");
+  await pass(9000);
+  for (const { setLink } of [one, own]) await setLink({ phase: "ready" });
+  await pass(9000);
+  own.store.draft(chat, "在路上，快到了");
+  await pass(9000);
+  for (const { close } of [one, own]) close();
+  const next = await openWindow({ storage: one.storage });
+  await pass(30_000);
+  expect([next, other].map(({ store }) => store.snapshot().drafts[chat])).toEqual([
+    "在路上，快到了",
+    "到家了",
+  ]);
+});

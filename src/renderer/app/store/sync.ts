@@ -80,8 +80,9 @@ export function createSync(store: Core & Sync): Sync {
   /** What is written in one window of this device stands in all: nobody writes in two at once. */
   view.onStored((key) => {
     const chat = draftChat(key);
-    if (chat === undefined || unkept.has(chat) || isRewritten(chat)) return;
-    const { text, reply } = loadDraft(storage, chat) ?? { text: "" };
+    if (chat === undefined || unkept.has(chat)) return;
+    const { text, reply, t } = loadDraft(storage, chat) ?? { text: "", t: 0 };
+    drafts.skip(chat, t);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
@@ -220,7 +221,7 @@ export function createSync(store: Core & Sync): Sync {
     store.patch(({ drafts }) => ({ drafts: { ...drafts, [chat]: both } }));
     drafts.note(chat, untilWritten);
     untold.keep(chat, "draft");
-    keepDraft(storage, chat, { text: both, reply, t: clock.now() });
+    keepDraft(storage, chat, { text: both, reply, t: 0 });
     storage.removeItem(formerBeside + chat);
   }
 
@@ -291,7 +292,7 @@ export function createSync(store: Core & Sync): Sync {
       unkept.get(chat)?.();
       unkept.delete(chat);
       const draft = draftOf(chat);
-      keepDraft(storage, chat, { ...draft, t: clock.now() });
+      keepDraft(storage, chat, { ...draft, t: drafts.follows(chat) });
       untold.keep(chat, "draft");
     },
 
