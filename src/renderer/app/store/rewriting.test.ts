@@ -6,6 +6,15 @@ import { simulate } from "./testing.ts";
 const main = "agent:main:main";
 
 const picture = { mimeType: "image/jpeg", content: btoa("picture") };
+const file: Attachment = {
+  id: "1",
+  name: "图.png",
+  type: "image",
+  mimeType: "image/png",
+  size: 1,
+  origin: "file",
+  content: "",
+};
 
 async function begin() {
   const world = simulate();
@@ -108,9 +117,7 @@ test("what other chats bring waits for the message after the one that is written
   await store.rewrite("main", entry);
   store.select("digest");
   store.forward("main", [{ from: "小满", text: "早报" }]);
-  store.addToDraft("main", "", [
-    { id: "1", name: "图.png", type: "image", mimeType: "image/png", size: 1, origin: "file", content: "" },
-  ]);
+  store.addToDraft("main", "", [file]);
   expect(state().drafts.main).toBe("那就周三");
   store.draft("main", "");
   store.send("main", "那就周四");
@@ -119,21 +126,56 @@ test("what other chats bring waits for the message after the one that is written
   expect(state().attached.main?.files.map(({ name }) => name)).toEqual(["图.png"]);
 });
 
-test("a letter that was set aside gives way to none that another Mac has begun apart", async () => {
-  const { store, state, say, setLink, open, pass } = await begin();
+test.each(["written apart", "brought from elsewhere"])(
+  "what was set aside, %s, gives way to no other Mac's draft",
+  async (how) => {
+    const { store, state, say, setLink, open, pass } = await begin();
+    const entry = await say("那就周三");
+    const other = await open();
+    if (how === "written apart") {
+      await setLink({ phase: "offline" });
+      store.draft("main", "路上写的信");
+    }
+    await pass(1000);
+    await store.rewrite("main", entry);
+    if (how !== "written apart") store.addToDraft("main", "路上写的信");
+    other.store.draft("main", "家里写的信");
+    await pass(10_000);
+    await setLink({ phase: "ready" });
+    await pass(30_000);
+    await store.cancelRewrite("main");
+    await pass(30_000);
+    expect([state().drafts.main, other.store.snapshot().drafts.main]).toEqual(["路上写的信", "家里写的信"]);
+  },
+);
+
+test("files that wait alone go with the message after the one that is written anew", async () => {
+  const { store, state, say } = await begin();
   const entry = await say("那就周三");
-  const other = await open();
-  await setLink({ phase: "offline" });
-  store.draft("main", "路上写的信");
-  await pass(1000);
+  store.attach("main", () => ({ files: [file] }));
   await store.rewrite("main", entry);
-  other.store.draft("main", "家里写的信");
-  await pass(10_000);
-  await setLink({ phase: "ready" });
-  await pass(30_000);
+  expect(state().attached.main?.files).toEqual([]);
   await store.cancelRewrite("main");
-  await pass(30_000);
-  expect([state().drafts.main, other.store.snapshot().drafts.main]).toEqual(["路上写的信", "家里写的信"]);
+  expect(state().attached.main?.files).toMatchObject([{ name: "图.png" }]);
+});
+
+test("a message is written anew in all windows of a Mac, and what was set aside comes back in all", async () => {
+  const { store, storage, state, texts, say, open, pass } = await begin();
+  const entry = await say("那就周三");
+  store.draft("main", "写了一半");
+  await pass(1000);
+  const own = await open({ storage, quiet: true });
+  await pass(2000);
+  await own.store.rewrite("main", entry);
+  own.store.draft("main", "那就周四");
+  await pass(1000);
+  expect(state().drafts.main).toBe("那就周四");
+  store.select("main");
+  store.send("main", "那就周四");
+  store.draft("main", "");
+  await pass(60_000);
+  expect(texts()).toContain("那就周四");
+  expect([state().drafts.main, own.store.snapshot().drafts.main]).toEqual(["写了一半", "写了一半"]);
 });
 
 test("a message that is cut off elsewhere is written anew no more, and its words stay", async () => {

@@ -105,7 +105,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
   // What is written to the chat on another device is no part of the message that is written anew on this one.
   store.on("drafted", ({ chat, text, reply }) => {
     const { files = [] } = aside.get(chat) ?? {};
-    if (text.trim() || reply || files.length > 0) aside.set(chat, { text, reply, files });
+    if (text.trim() || reply || files.length > 0 || lost.has(chat)) aside.set(chat, { text, reply, files });
     else aside.delete(chat);
     keep(chat);
   });
@@ -147,8 +147,8 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
         files: [...(before?.files ?? []), ...files],
       });
     }
-    store.attach(chat, () => ({ files: [] }));
     setMark(chat, mark);
+    store.attach(chat, () => ({ files: [] }));
     write(chat, text, quote);
   }
 
@@ -290,6 +290,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
       const before = aside.get(chat);
       aside.set(chat, { ...before, text: add(before?.text), files: [...(before?.files ?? []), ...files] });
       keep(chat);
+      store.keepReturned(chat);
       store.fault(chat, "这里正在改写一条消息，带过来的内容会在改完后出现。");
     },
 
