@@ -146,3 +146,25 @@ test.each([
     expect(other.store.pinned()).toEqual(["analyst", "gallery"]);
   },
 );
+
+test("what is arranged on a Mac after an update holds, though another is updated later", async () => {
+  const { open, pass } = simulate();
+  const arranged = { pins: ["analyst"], hidden: [], groups: [], order: [] };
+  const first = await open();
+  await pass(1000);
+  first.store.setPrefs({ pins: ["analyst"] });
+  await pass(1000);
+  first.close();
+  const updated = async () => {
+    const storage = kept(arranged);
+    storage.setItem("halvex.arranged", JSON.stringify(arranged));
+    return open({ storage });
+  };
+  const one = await updated();
+  await pass(1000);
+  const other = await updated();
+  await pass(1000);
+  one.store.togglePin("gallery");
+  await pass(30_000);
+  for (const { store } of [one, other]) expect(store.pinned()).toEqual(["analyst", "gallery"]);
+});

@@ -82,12 +82,13 @@ export function createArranging(store: Core & Arranging): Arranging {
     const known = record(readJson(storage, arrangedKey));
     const there = shared(rev === 0 ? {} : answer.layout);
     // A former version kept the arrangement alone.
-    const isNews = "hidden" in known ? !equal(shared(layoutOf(known)), there) : known.rev !== rev;
+    const former = "hidden" in known ? shared(layoutOf(known)) : undefined;
+    const isNews = former ? !equal(former, there) : known.rev !== rev;
     if (isNews) {
       if (!equal(there, here)) adopt(there);
       know(rev, there);
       if (known.rev !== undefined) store.tell("arranged", undefined);
-    } else if (!equal(here, known.layout)) {
+    } else if (!equal(here, former ?? known.layout)) {
       const layout = { ...here, pins: here.pins ?? pinsOf(snapshot()) };
       const taken = await ask({ method: "PUT", body: { baseRev: rev, layout } });
       if (taken) know(taken.rev, here);
