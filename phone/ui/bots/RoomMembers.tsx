@@ -2,10 +2,10 @@ import { useState } from "react";
 import type { Bot } from "../../../src/renderer/app/model/bots.ts";
 import { Avatar } from "../../../src/renderer/ui/kit/Avatar.tsx";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
-import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
 import { useMember } from "../../../src/renderer/ui/kit/page.ts";
 import { Group, Row } from "../../../src/renderer/ui/kit/Settings.tsx";
+import { TakeOut } from "../../../src/renderer/ui/kit/TakeOut.tsx";
 import { useStore } from "../../store/store.ts";
 import { LinkRow } from "../kit/LinkRow.tsx";
 import styles from "./Profile.module.css";
@@ -62,18 +62,14 @@ export function RoomMembers({ room, busy, onChange }: RoomMembersProps) {
         </Group>
       )}
       {leaver && (
-        <Confirm
-          title={`把「${leaver.name}」移出群聊？`}
-          action="移出"
-          danger
+        <TakeOut
+          name={leaver.name}
           onCancel={() => setLeaver(undefined)}
           onConfirm={() => {
             setLeaver(undefined);
             onChange((now) => now.filter((other) => other !== leaver.id));
           }}
-        >
-          它在群里说过的话、你只对它说的话和发的文件都会从群里消失，再拉进来也找不回。
-        </Confirm>
+        />
       )}
     </>
   );

@@ -4,11 +4,11 @@ import { useStore } from "../../app/store/store.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
-import { Confirm } from "../kit/Confirm.tsx";
 import { useChosen } from "../kit/chosen.ts";
 import { Icon } from "../kit/Icon.tsx";
 import { useMember } from "../kit/page.ts";
 import { Stack } from "../kit/Stack.tsx";
+import { TakeOut } from "../kit/TakeOut.tsx";
 import styles from "./Panel.module.css";
 import { PanelFrame } from "./PanelFrame.tsx";
 import { Notices } from "./PhonePush.tsx";
@@ -108,18 +108,14 @@ export function RoomPanel({ id, onClose }: { id: string; onClose(): void }) {
             </Section>
           )}
           {leaving && (
-            <Confirm
-              title={`把「${leaving.name}」移出群聊？`}
-              action="移出"
-              danger
+            <TakeOut
+              name={leaving.name}
               onCancel={() => setLeaving(undefined)}
               onConfirm={() => {
                 setLeaving(undefined);
                 change((now) => now.filter((one) => one !== leaving.id));
               }}
-            >
-              它在群里说过的话、你只对它说的话和发的文件都会从群里消失，再拉进来也找不回。
-            </Confirm>
+            />
           )}
         </>
       )}
