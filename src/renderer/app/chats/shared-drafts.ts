@@ -2,11 +2,13 @@ import type { Clock } from "../../../shared/clock.ts";
 import { number, shape, worded } from "../../../shared/read.ts";
 import { trimmed } from "../model/text.ts";
 import { presenceDevice } from "../surroundings/device.ts";
-import type { KeyStorage } from "../surroundings/surroundings.ts";
+import { type PageStorage, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
 import { type Quote, quoteFrom } from "./drafts.ts";
 import type { ChatChange, Untold } from "./untold.ts";
 
 const rests = 1500;
+/** By chat: when the gateway got this Mac's own draft, whichever window told it. */
+const toldKey = "halvex.told-draft.";
 
 /** A draft as the gateway tells it. */
 export const readDraft = shape({ text: worded, reply: quoteFrom, t: number, device: worded });
@@ -19,7 +21,7 @@ interface Written {
 
 interface Page {
   clock: Clock;
-  storage: KeyStorage;
+  storage: PageStorage;
   uuid(): string;
   /** What stands in the composer, unless that is an older message. */
   written(chat: string): Written;
@@ -34,14 +36,12 @@ interface Page {
  * those of one are sent or deleted.
  */
 export function createSharedDrafts(page: Page, untold: Untold) {
-  const { clock } = page;
+  const { clock, storage } = page;
   const device = presenceDevice(page);
   /** By chat: the time of the newest draft that was heard of. */
   const heard = new Map<string, number>();
   /** By chat: this Mac's own draft as the gateway has it. */
   const held = new Map<string, string>();
-  /** By chat: when the gateway got that. */
-  const toldAt = new Map<string, number>();
   /** By chat: what another Mac holds beside this one's words. */
   const beside = new Map<string, Told>();
   /** Drafts that are about to be sent. */
@@ -59,8 +59,12 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     const theirs = beside.get(chat);
     const own = untold.of(chat, "draft");
     if (!theirs) return void (own && page.tell(chat, own.change));
-    if (holdsWords(chat)) return;
+    if (!holdsWords(chat)) take(chat, theirs);
+  }
+
+  function take(chat: string, theirs: Told): void {
     beside.delete(chat);
+    storage.removeItem(toldKey + chat);
     page.take(chat, theirs);
   }
 
@@ -103,27 +107,24 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       if (own && draft.text) held.set(chat, trimmed(draft.text));
       else held.delete(chat);
       // Two Macs may be back at the same moment: whoever has heard of a draft and goes on with it takes longer.
-      const since = draft.t - (toldAt.get(chat) ?? 0);
+      const since = draft.t - (number(readJson(storage, toldKey + chat)) ?? 0);
       const apart = !own && since >= 0 && since < rests;
-      if (own) toldAt.set(chat, draft.t);
-      else toldAt.delete(chat);
+      if (own) write(storage, toldKey + chat, String(draft.t));
       if (draft.t <= newest(chat) && !apart) return;
-      if (apart && holdsWords(chat)) {
-        note(chat);
-        untold.keep(chat, "draft");
-      }
+      if (apart && holdsWords(chat)) note(chat);
       heard.set(chat, draft.t);
       beside.delete(chat);
       if (own) return;
       const same = draft.text === page.written(chat).text;
-      if (same || !untold.waits(chat, "draft") || !holdsWords(chat)) page.take(chat, draft);
+      if (same || !untold.waits(chat, "draft") || !holdsWords(chat)) take(chat, draft);
       else if (draft.text.trim()) beside.set(chat, draft);
     },
 
     /** The gateway was left. */
     clear(): void {
       for (const cancel of resting.values()) cancel();
-      for (const table of [heard, held, toldAt, beside, resting]) table.clear();
+      for (const table of [heard, held, beside, resting]) table.clear();
+      removeUnder(storage, toldKey);
     },
   };
 }

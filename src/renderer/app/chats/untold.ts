@@ -88,9 +88,10 @@ export function createUntold(
     untold.set(chat, changes);
     const subject = subjectOf(change);
     if (changes.get(subject)?.change === change) return;
+    const begun = changes.has(subject);
     changes.set(subject, { change, at, heard: heardBefore(chat, subject) ?? first });
-    // A draft is kept as often as its text, not at each key.
-    if (subject !== "draft") keep(chat, subject);
+    // Once begun, a draft is kept as often as its text, not at each key.
+    if (subject !== "draft" || !begun) keep(chat, subject);
   }
 
   return {
@@ -99,6 +100,8 @@ export function createUntold(
     keep,
     settle,
     note,
+    /** Another window has written since, and tells that. */
+    leave: (chat: string, subject: string): unknown => untold.get(chat)?.delete(subject),
     /** Also where another window is yet to tell it. */
     waits: (chat: string, subject: string): boolean =>
       of(chat, subject) !== undefined || storage.getItem(under(chat, subject)) !== null,

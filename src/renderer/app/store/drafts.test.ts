@@ -41,7 +41,8 @@ test("a draft is gone on with on another Mac, and leaves both when it is sent", 
 test("the drafts of two Macs stay in sight, whenever they were begun", async () => {
   for (let before = 0; before < 5000; before += 700)
     for (const apart of [0, 100, 1000, 3000]) {
-      const { one, other, pass, inSight } = await open();
+      const { one, other, pass, inSight, open: openWindow } = await open();
+      await openWindow({ storage: one.storage, quiet: true });
       await pass(before);
       one.store.draft(chat, "先写的");
       await pass(apart);

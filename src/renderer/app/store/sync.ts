@@ -83,6 +83,7 @@ export function createSync(store: Core & Sync): Sync {
     if (chat === undefined || unkept.has(chat)) return;
     const { text, reply, t } = loadDraft(storage, chat) ?? { text: "", t: 0 };
     drafts.skip(chat, t);
+    untold.leave(chat, "draft");
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },
