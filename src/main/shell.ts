@@ -189,7 +189,8 @@ const links = new DeepLinks(
     note: (reason) => !practice.joining && link.note(reason),
     joined: () => link.joined,
   },
-  calm,
+  // A window that comes to the front takes the keys of whoever writes, be it a Bot.
+  (work) => calm(() => void device.free().then(work)),
 );
 const hop = hopper(desktop, systemClock);
 const own = shellHandlers({ desktop, connection, version, updates, join: (code) => links.joinByCode(code) });

@@ -82,20 +82,23 @@ test("no card comes up under a Bot's clicks, and no click is made while one wait
   expect(await board.handOver(async () => "clicked")).toBe("clicked");
 });
 
-test("a dialog waits for a Bot's clicks to end, and none is made while it stands", async () => {
+test("a dialog, and a link that somebody opens, waits for a Bot's clicks to end, and none is made while it stands", async () => {
   const clock = heldClock(0);
   let answer = (_: boolean) => {};
   const ask = vi.fn(() => new Promise<boolean>((done) => (answer = done)));
   const board = new Board({ windows: [], ask } as unknown as Desktop, { window: null } as MainWindow, clock);
   let asked: Promise<boolean> | undefined;
+  const link = vi.fn();
   await board.handOver(async () => {
     asked = board.ask({ message: "要连接吗？", accept: "连接" });
     clock.pass(1000);
     expect(ask).not.toHaveBeenCalled();
+    void board.free().then(link);
   });
+  expect(link).not.toHaveBeenCalled();
   await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
   clock.pass(1000);
-  await vi.waitFor(() => expect(ask).toHaveBeenCalled());
+  await vi.waitFor(() => expect([ask, link].map(({ mock }) => mock.calls.length)).toEqual([1, 1]));
   answer(true);
   expect(await asked).toBe(true);
   expect(await board.handOver(async () => "clicked")).toBe("clicked");

@@ -121,11 +121,16 @@ export class Board {
   async ask(question: Question): Promise<boolean> {
     this.#dialogs += 1;
     try {
-      while (this.#hands > 0) await wait(this.#clock, leaving);
+      await this.free();
       return await this.#desktop.ask(question);
     } finally {
       this.#dialogs -= 1;
     }
+  }
+
+  /** No Bot's clicks and keys are under way. */
+  async free(): Promise<void> {
+    while (this.#hands > 0) await wait(this.#clock, leaving);
   }
 
   #putAside(card: Approval): void {

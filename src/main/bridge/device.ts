@@ -59,6 +59,8 @@ interface Device {
   >;
   /** Asks the person by a dialog, which no Bot answers. */
   readonly ask: Desktop["ask"];
+  /** Waits until no Bot's clicks and keys are under way. */
+  free(): Promise<void>;
   /** What the link says of itself, and what the gateway tells. */
   hearState(state: LinkState): void;
   hearEvent(event: GatewayEvent): void;
@@ -258,6 +260,7 @@ export function createDevice(setting: DeviceSetting): Device {
       screenRevoke: (agentId, app) => bridge.grants.revokeGrant(String(agentId), String(app)),
     },
     ask: (question) => board.ask(question),
+    free: () => board.free(),
     hearState({ phase }) {
       const here =
         phase === "ready"
