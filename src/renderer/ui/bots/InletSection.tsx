@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { oneLine } from "../../../shared/visible.ts";
+import { nameIn, oneLine } from "../../../shared/visible.ts";
 import {
   decideInlet,
   disconnectInlet,
@@ -111,17 +111,18 @@ function RequestRow({ request, place, onDecided }: RequestRowProps) {
   const member = useMember();
   const settled = useRowSettled(place);
   const { busy, problem, act } = useActing();
-  const { name, sender, channel } = request;
+  const { sender, channel } = request;
+  const name = nameIn(request.name);
   const decide = (approved: boolean) =>
     act(approved ? "approve" : "dismiss", () => decideInlet(host, request, approved).finally(onDecided));
   return (
     <>
       <div className={styles.row} data-ask>
         <span className={styles.words}>
-          {oneLine(name || sender)} 想在 {inletKinds.find(({ id }) => id === channel)?.name ?? channel}{" "}
-          上私信它
-          {/* Anybody can take any name there. */}
-          {name && <span>{oneLine(sender)}</span>}
+          {/* Anybody can take any name there: one as long as a notice is cut, and who it is stands whole. */}
+          {name ? <b>{name}</b> : oneLine(sender)} 想在{" "}
+          {inletKinds.find(({ id }) => id === channel)?.name ?? channel} 上私信它
+          {name && <span className={styles.whole}>{oneLine(sender)}</span>}
         </span>
         {!member && (
           <>
