@@ -20,6 +20,9 @@ export const visible = (command: string): string =>
       /[a-z]/i.test(word) ? word.replace(alike, writtenOut) : word,
     );
 
+/** Without what a Bot would read and a person can't. */
+export const legible = (words: string): string => words.replace(unseen, "");
+
 const most = 300;
 
 /** What a Bot calls something, as one line to take in at a glance, which breaks or reorders nothing around it. */

@@ -13,7 +13,7 @@ import {
   shape,
   string,
 } from "../../../shared/read.ts";
-import { oneLine } from "../../../shared/visible.ts";
+import { legible, oneLine } from "../../../shared/visible.ts";
 import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
@@ -118,6 +118,9 @@ async function skillsToCarry(host: Gateway, agentId: string): Promise<TemplateSk
   return skills;
 }
 
+/** What stands in a line of the offer, and in the new Bot's instructions. */
+const label = (value: unknown): string => legible(oneLine(string(value))).trim();
+
 /** Checks a template from outside; fails with a message for the person. */
 export function parseBlueprint(value: unknown): Blueprint {
   const raw = record(value);
@@ -125,14 +128,14 @@ export function parseBlueprint(value: unknown): Blueprint {
   if (typeof raw.version !== "number" || !(raw.version <= blueprintVersion)) {
     throw new Error("这个模板是新版本做的，先更新 App");
   }
-  const name = cut(oneLine(string(raw.name)).trim(), 40);
+  const name = cut(label(raw.name), 40);
   const look = lookOf(raw.look);
   if (name === "" || !look) throw new Error("模板缺名字或样子");
   const files = namedTexts(raw.files);
   const other = Object.keys(record(raw.files)).find((file) => !templateFiles.includes(file));
   if (other !== undefined) throw new Error(`模板里不能带 ${other}`);
   const starters = list(raw.starters).map(string).filter(Boolean).map(oneLine);
-  const title = oneLine(string(raw.title));
+  const title = label(raw.title);
   return {
     kind: blueprintKind,
     version: raw.version,
@@ -153,7 +156,7 @@ export function parseBlueprint(value: unknown): Blueprint {
 const plainName = (name: string): string => cut(name.replace(/\.{2,}|[^\p{L}\p{N}_./-]+/gu, "-"), 64);
 
 const readRoutine = shape({
-  name: (value) => oneLine(string(value)) || "例行",
+  name: (value) => label(value) || "例行",
   message: string,
   /** The JSON text of the gateway's schedule. */
   schedule: string,

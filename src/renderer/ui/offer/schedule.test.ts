@@ -10,6 +10,7 @@ test.each([
   [{ kind: "cron", expr: "*/2 * * * * *" }, /^一分钟里好几次/],
   [{ kind: "every", everyMs: "1000" }, /everyMs.*1000/],
   [{ kind: "every", every: "1s", expr: "0 9 * * *" }, /1s/],
+  [{ kind: "cron", of: "x".repeat(400), expr: "* * * * *" }, /\* \* \* \* \*/],
 ])("a stranger's routine with %j tells how often it runs: %s", (schedule, words) =>
   expect(plainSchedule(JSON.stringify(schedule))).toMatch(words),
 );

@@ -1,5 +1,5 @@
 import { jsonRecord, number, string } from "../../../shared/read.ts";
-import { quotation } from "../../../shared/visible.ts";
+import { quotable, visible } from "../../../shared/visible.ts";
 import { describeSchedule, whenText } from "../../app/model/routines.ts";
 
 const minute = 60_000;
@@ -17,7 +17,7 @@ export function plainSchedule(written: string): string {
   // It won't be set up.
   if (!schedule) return "时间读不出来";
   const { kind, everyMs, at, atMs, expr } = schedule;
-  const letter = `按${quotation(written)}`;
+  const letter = `按「${quotable(visible(written))}」`;
   const known = Object.hasOwn(members, string(kind)) ? members[string(kind)]! : [];
   if (!Object.keys(schedule).every((key) => key === "kind" || known.includes(key))) return letter;
   const every = number(everyMs);
