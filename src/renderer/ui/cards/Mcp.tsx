@@ -79,15 +79,12 @@ export function McpCard({ card }: CardProps<"mcp">) {
         mark="plug"
         title={`连接 ${card.name}`}
         note={
-          said ? (
-            <>
-              {said}
-              <br />
-              {new URL(card.url).host}
-            </>
-          ) : (
-            new URL(card.url).href
-          )
+          <>
+            {said}
+            {said && <br />}
+            {/* Whole: on one host stand the servers of many. */}
+            {new URL(card.url).href}
+          </>
         }
       >
         {elsewhere ? null : waits && !done ? (
