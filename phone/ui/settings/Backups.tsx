@@ -1,4 +1,4 @@
-import { type Backup, readBackups } from "../../../src/renderer/ui/entry/backups.ts";
+import { type Backup, backupsKey, readBackups } from "../../../src/renderer/ui/entry/backups.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Group, Row, when } from "../../../src/renderer/ui/kit/Settings.tsx";
 import { backupName } from "./backup-name.ts";
@@ -9,7 +9,7 @@ const megabytes = (size: number) => `${(size / 1024 / 1024).toFixed(1)} MB`;
 
 /** What the Bots' computer can be taken back to. */
 export function Backups({ onRestore }: { onRestore(backup: Backup): void }) {
-  const { entries, instead } = useCloudList("/session/backups", readBackups);
+  const { entries, instead } = useCloudList(backupsKey, readBackups);
   return (
     <Group
       title="回到以前的样子"

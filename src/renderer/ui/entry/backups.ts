@@ -3,6 +3,7 @@ import { type Backup, type Machine, readBackup, readMachine } from "../../../sha
 import { many, record } from "../../../shared/read.ts";
 import { dayText, weekdayText } from "../../../shared/times.ts";
 import { begun } from "../../app/cloud-computer.ts";
+import { fetchAnew } from "../../app/surroundings/remote.ts";
 
 export type { Backup, Machine };
 
@@ -24,12 +25,20 @@ export const readBackups = (answer: unknown): Backup[] =>
     // Going back to one without an id would go back to the latest; one without a day can't be told from others.
     .filter(({ id, savedAt }) => id && savedAt > 0 && savedAt < lastDay);
 
+/** Where the lists of them are kept. */
+export const backupsKey = "/session/backups";
+
 /** Takes all Bots back to how they were then. */
-export const restoreBackup = (host: Host, { id }: Backup) =>
-  begun(
+export async function restoreBackup(host: Host, { id, savedAt }: Backup): Promise<void> {
+  const load = async () => readBackups(await host.session(backupsKey));
+  const now = (await fetchAnew(backupsKey, load, false)).find((one) => one.id === id);
+  // Each new one gets the id of the one before.
+  if (now?.savedAt !== savedAt) throw new Error("这份备份刚换成了新的，回去看过时间再选");
+  await begun(
     host,
     host.session(`/session/restart?mode=reset&backup=${encodeURIComponent(id)}`, { method: "POST" }),
   );
+}
 
 const names: Record<string, string> = { latest: "最新", previous: "上一次备份", undo: "上次恢复之前" };
 

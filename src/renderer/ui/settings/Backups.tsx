@@ -1,6 +1,6 @@
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { type Backup, backupLabel, readBackups } from "../entry/backups.ts";
+import { type Backup, backupLabel, backupsKey, readBackups } from "../entry/backups.ts";
 import { Button } from "../kit/Button.tsx";
 import { Group, Row, when } from "../kit/Settings.tsx";
 import { SkeletonBar } from "../kit/Skeleton.tsx";
@@ -12,8 +12,8 @@ const megabytes = (size: number) => `${(size / 1024 / 1024).toFixed(1)} MB`;
 export function Backups({ onRestore }: { onRestore(backup: Backup): void }) {
   const { host } = useOps();
   const { data: backups, error: problem } = useRemote(
-    "backups",
-    async () => readBackups(await host.session("/session/backups")),
+    backupsKey,
+    async () => readBackups(await host.session(backupsKey)),
     { persist: false },
   );
 

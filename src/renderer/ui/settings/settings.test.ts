@@ -1,7 +1,8 @@
 import { describe, expect, test } from "vitest";
+import type { Host } from "../../../shared/channels.ts";
 import type { UpdateState } from "../../../shared/records.ts";
 import { rulesKey } from "../../app/surroundings/gateway.ts";
-import { backupLabel, readBackups } from "../entry/backups.ts";
+import { backupLabel, readBackups, restoreBackup } from "../entry/backups.ts";
 import { flawOf, matching, sourceOf } from "../entry/person-vault.ts";
 import { costText, fmt, parse } from "../entry/usage.ts";
 import { readGrants } from "./Grants.tsx";
@@ -74,6 +75,25 @@ test("backups are called by their day unless they have a name", () => {
   expect(backupLabel({ kind: "daily", savedAt })).toBe("3月1日（周日）");
   const listed = [{ id: "", savedAt }, { id: "a" }, { id: "b", savedAt: 1e20 }, { id: "c", savedAt }];
   expect(readBackups({ backups: listed }).map(({ id }) => id)).toEqual(["c"]);
+});
+
+test("no backup is restored that took the place of the one that was chosen", async () => {
+  const asked: string[] = [];
+  const session = async (path: string) => {
+    asked.push(path);
+    return { backups: [{ id: "previous", kind: "previous", savedAt: 2 }] };
+  };
+  const restore = (savedAt: number) =>
+    restoreBackup({ session } as Partial<Host> as Host, {
+      id: "previous",
+      kind: "previous",
+      savedAt,
+      size: 0,
+    });
+  await expect(restore(1)).rejects.toThrow("换成了新的");
+  expect(asked).toEqual(["/session/backups"]);
+  await restore(2);
+  expect(asked.at(-1)).toBe("/session/restart?mode=reset&backup=previous");
 });
 
 describe("the vault", () => {
