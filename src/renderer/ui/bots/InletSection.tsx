@@ -25,6 +25,7 @@ import { Problem, Section } from "./Section.tsx";
 export function InletSection({ bot }: { bot: InletBot }) {
   const store = useOps();
   const { host, clock } = store;
+  const member = useMember();
   const { data, error, reload } = useRemote(`inlets:${bot.id}`, () => loadInlets(host, bot.id), {
     every: 15_000,
   });
@@ -67,6 +68,9 @@ export function InletSection({ bot }: { bot: InletBot }) {
       {data?.requests.map((request, place) => (
         <RequestRow key={request.id} request={request} place={place} onDecided={reload} />
       ))}
+      {!member && data && data.requests.length > 0 && (
+        <p className={styles.note}>批准后，对方也能把活交给它：它记得同样的事，用同样的工具。</p>
+      )}
       {leaving && (
         <Confirm
           title={`断开 ${leaving.name}？`}
