@@ -6,14 +6,16 @@ import type { MainWindow } from "./main.ts";
 /** What the links did, one word each, with a person who accepts or declines. */
 function stand(accepts: boolean, joined = false) {
   const did: string[] = [];
+  const told: (string | undefined)[] = [];
   const main = {
     focus: () => did.push("focus"),
     reveal: (link: string) => did.push(`reveal ${link}`),
     present: async () => ({}),
   };
   const desktop = {
-    ask: async ({ message }: Question) => {
+    ask: async ({ message, detail }: Question) => {
       did.push(message);
+      told.push(detail);
       return accepts;
     },
   };
@@ -37,7 +39,7 @@ function stand(accepts: boolean, joined = false) {
     joined: () => joined,
   });
   const connect = async () => void did.push("connect");
-  return { did, links, connect };
+  return { did, told, links, connect };
 }
 
 const question = "要连接到 gate.example 吗？";
@@ -75,6 +77,16 @@ test.each([
   const { did, links } = stand(accepts);
   await links.joinByCode(code);
   expect(did).toEqual(expected);
+});
+
+test.each([
+  ["good", "会改连到那里，那里的"],
+  ["hx1:good:grant", "会改连到那里，登录发出这个连接码的账号，那里的"],
+  ["hx1::grant", "会登录发出这个连接码的账号，那里的"],
+])("the question says what comes of the code %s", async (code, deeds) => {
+  const { links, told } = stand(false);
+  await links.joinByCode(code);
+  expect(told).toEqual([expect.stringContaining(deeds)]);
 });
 
 test("a sign-in that the browser hands over once more is the same one", async () => {

@@ -14,8 +14,11 @@ const pages = new Set(["template", "settings", "apps", "bot"]);
 /** A link that the main window's page follows; every other one joins a gateway. */
 const isPageLink = (link: string) => URL.canParse(link) && pages.has(new URL(link).hostname.toLowerCase());
 
-/** What any gateway's Bots may do at first, unasked: whoever accepts has to know. */
-const lets = "，那里的 Bot 就能看你的日历、提醒事项和会议记录，不再问你";
+/** What comes of a code: no host tells whose account it opens, nor what any Bots there may do at first, unasked. */
+function told({ setup, grant }: ReturnType<typeof unwrap>): string {
+  const deeds = [setup && "改连到那里", grant !== undefined && "登录发出这个连接码的账号"];
+  return `接受后，这台电脑会${deeds.filter(Boolean).join("，")}，那里的 Bot 就能看你的日历、提醒事项和会议记录，不再问你。`;
+}
 
 /** What such a link names, only the main window has. */
 export function followInMain(window: Window, main: Pick<MainWindow, "reveal">): void {
@@ -92,11 +95,11 @@ export class DeepLinks {
       this.#main.reveal(link, { unasked: true });
       return otherwise();
     }
-    return this.#join(link, otherwise, (grantAlone) =>
-      grantAlone
-        ? null // any web page can make a link that opens a stranger's account here
-        : `一个链接带来了它的连接码。接受后，这台电脑会改连到那里${lets}。如果你刚才没有点过「连接」，请不要接受。`,
-    );
+    return this.#join(link, otherwise, (code) => {
+      // Any web page can make a link that opens a stranger's account here.
+      if (!code.setup && code.grant !== undefined) throw new Error(foreignSignIn);
+      return `一个链接带来了它的连接码。${told(code)}如果你刚才没有点过「连接」，请不要接受。`;
+    });
   }
 
   /** Takes a code that was given in a window; it may come from the clipboard, where anybody can lay one. */
@@ -104,16 +107,15 @@ export class DeepLinks {
     return this.#join(
       code,
       async () => {},
-      (grantAlone) =>
-        `接受后，这台电脑会${grantAlone ? "登录发出这个连接码的账号" : "改连到那里"}${lets}。如果它不是你自己刚拿到的，请不要接受。`,
+      (code) => `${told(code)}如果它不是你自己刚拿到的，请不要接受。`,
     );
   }
 
-  /** Without a sign-in that was begun here the person is asked first, with this detail; null refuses the code. */
+  /** Without a sign-in that was begun here the person is asked first, with this detail. */
   async #join(
     text: string,
     otherwise: () => Promise<void>,
-    detail: (grantAlone: boolean) => string | null,
+    detail: (code: ReturnType<typeof unwrap>) => string,
   ): Promise<void> {
     const { accept, hostOf, pair } = this.#joining;
     try {
@@ -123,9 +125,7 @@ export class DeepLinks {
         this.#home = { link: text, code };
         return pair(code);
       }
-      const { setup, grant } = unwrap(code);
-      const said = detail(!setup && grant !== undefined);
-      if (said === null) throw new Error(foreignSignIn);
+      const said = detail(unwrap(code));
       if (await this.#ask(hostOf(code), said)) pair(code);
       else await otherwise();
     } catch (error) {
