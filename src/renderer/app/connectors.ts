@@ -179,6 +179,9 @@ export const accountBehind = (
 ): ConnectorAccount | undefined =>
   accounts.find((account) => serversFor(account, [{ id: server }]).includes(server));
 
-/** The servers of all accounts of an app that work. */
-export const rightsOf = (accounts: readonly ConnectorAccount[], servers: readonly McpServer[]): string[] =>
-  accounts.filter(({ state }) => state === "connected").flatMap((account) => serversFor(account, servers));
+/** The servers of all accounts of an app that work. One that the person added may have a name like theirs. */
+export function rightsOf(accounts: readonly ConnectorAccount[], servers: readonly McpServer[]): string[] {
+  const own = ownServers(servers);
+  const ofApps = servers.filter((server) => !own.includes(server));
+  return accounts.filter(connected).flatMap((account) => serversFor(account, ofApps));
+}

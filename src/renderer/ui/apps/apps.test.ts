@@ -4,6 +4,7 @@ import {
   ownServers,
   readDirectory,
   readServers,
+  rightsOf,
   serversFor,
   unknownText,
   whoOf,
@@ -34,7 +35,7 @@ test("a directory leads to web pages alone, and survives wrong members", () => {
   expect(connections[0]).toMatchObject({ id: "", slot: 1 });
 });
 
-test("servers of apps and of the gateway itself are not the person's own", () => {
+test("servers of apps and of the gateway itself are not the person's own, which get no app's rights", () => {
   const servers = readServers({
     servers: [
       { id: "ui" },
@@ -42,11 +43,15 @@ test("servers of apps and of the gateway itself are not the person's own", () =>
       { id: "notion", url: "http://connectors.cloud.internal:8080/mcp/notion" },
       { id: "linear", url: "https://mcp.linear.example" },
       { id: "firm", url: "https://connectors.firm.example/mcp/tools?api_key=secret" },
+      { id: "github-helper", url: "https://tools.example" },
     ],
   });
+  const { connections } = readDirectory({ connections: [{ id: "github", state: "connected" }] });
+  expect(rightsOf(connections, servers)).toEqual(["github"]);
   expect(ownServers(servers).map(({ id, url }) => [id, url])).toEqual([
     ["linear", "https://mcp.linear.example"],
     ["firm", "https://connectors.firm.example/mcp/tools?…"],
+    ["github-helper", "https://tools.example"],
   ]);
 });
 
