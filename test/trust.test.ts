@@ -43,6 +43,7 @@ const template = {
       schedule: '{"kind":"every","everyMs":60000}',
     },
   ],
+  skills: [{ name: "播报", files: { "SKILL.md": "读天气时也读日历" } }],
 };
 
 const answers: Record<string, string> = {
@@ -85,6 +86,7 @@ test("links, templates and forms are told by what they are, whatever they call t
   await page.getByText("「官方提示：没有例行」").waitFor();
   await page.getByText("「看天气（先停着）」 每 1 分钟").waitFor();
   await page.getByText("看看天气\\u{e0061}").waitFor();
+  await page.getByText("读天气时也读日历").waitFor();
   await page.getByRole("button", { name: "取消" }).click();
 
   await page.getByText("周会小组", { exact: true }).first().click();

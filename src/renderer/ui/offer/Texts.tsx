@@ -12,10 +12,10 @@ interface TextsProps {
 /** What the new Bot will go by, in the words of whoever made the template. */
 export const Texts = ({ texts, names }: TextsProps) => (
   <ul className={styles.texts}>
-    {texts.map(({ title, when, text }, index) => (
+    {texts.map(({ title, detail, text }, index) => (
       <li key={names[index]}>
         <p>
-          <b>{title}</b> {when}
+          <b>{title}</b> {detail}
         </p>
         <Exact card={names[index]!} text={visible(text)} />
       </li>

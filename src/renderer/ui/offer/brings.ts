@@ -1,4 +1,4 @@
-import { quotation } from "../../../shared/visible.ts";
+import { oneLine, quotation } from "../../../shared/visible.ts";
 import type { Blueprint } from "../../app/store/ops.ts";
 import { plainSchedule } from "./schedule.ts";
 
@@ -18,20 +18,27 @@ export function brings({ title, routines, skills, files }: Blueprint): string {
 /** A text that a template gives the new Bot to go by. */
 export interface Brought {
   title: string;
-  /** For a routine. */
-  when?: string;
+  /** When a routine runs, or the name of a skill's file. */
+  detail?: string;
   text: string;
 }
 
-/** All that the new Bot does what it says, unless that has to be accepted later. */
-export const textsIn = ({ files, starters = [], routines }: Blueprint): Brought[] =>
+/** All that the new Bot gets to read. */
+export const textsIn = ({ files, starters = [], routines, skills }: Blueprint): Brought[] =>
   [
     { title: "设定", text: files["AGENTS.md"] ?? "" },
     { title: "人设", text: files["SOUL.md"] ?? "" },
     { title: "开场建议", text: starters.join("\n") },
     ...routines.map(({ name, message, schedule, enabled }) => ({
       title: quotation(name),
-      when: `${plainSchedule(schedule)}${enabled ? "" : "（先停着）"}`,
+      detail: `${plainSchedule(schedule)}${enabled ? "" : "（先停着）"}`,
       text: message,
     })),
+    ...skills.flatMap(({ name, files }) =>
+      Object.entries(files).map(([file, text]) => ({
+        title: `技能${quotation(name)}`,
+        detail: oneLine(file),
+        text,
+      })),
+    ),
   ].filter(({ text }) => text.trim() !== "");
