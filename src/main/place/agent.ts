@@ -27,29 +27,19 @@ interface Agent {
   loaded(): Promise<boolean>;
   /** The process that runs now. */
   pid(): Promise<number | null>;
-  /** The process that listens at this port, if it runs and a program of this person's is the one that does. */
-  listener(port: number): Promise<number | null>;
+  /** It runs, and a program of this person's is the one that listens at this port. */
+  listens(port: number): Promise<boolean>;
   /** Starts it, or starts it anew. */
   start(): Promise<void>;
   stop(): Promise<void>;
 }
 
-export function lives(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
-}
-
-/** The process of this person that listens at this port. Where that can't be asked, the one that is known has to do. */
-const listenerAt = (lsof: string, port: number, known: number): Promise<number | null> =>
-  new Promise<number | null>((done) => {
+/** A program of this person's listens at this port, or that can't be asked. */
+const isOwn = (lsof: string, port: number): Promise<boolean> =>
+  new Promise<boolean>((done) => {
     const args = ["-nP", "-a", "-u", `${process.getuid?.()}`, `-iTCP:${port}`, "-sTCP:LISTEN", "-t"];
-    execFile(lsof, args, { timeout: 5000 }, (error, found) =>
-      done(error ? (typeof error.code === "number" ? null : known) : Number.parseInt(found, 10)),
-    );
-  }).catch(() => known);
+    execFile(lsof, args, { timeout: 5000 }, (error) => done(typeof error?.code !== "number"));
+  }).catch(() => true);
 
 export function launchAgent(
   { label, plist }: Pick<HostLayout, "label" | "plist">,
@@ -76,10 +66,7 @@ export function launchAgent(
   return {
     loaded,
     pid,
-    async listener(port) {
-      const known = await pid();
-      return known === null ? null : listenerAt(lsof, port, known);
-    },
+    listens: async (port) => (await pid()) !== null && isOwn(lsof, port),
     async start() {
       if (await loaded()) return control("kickstart", "-k", service);
       for (let left = 7; ; left--) {

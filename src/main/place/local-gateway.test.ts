@@ -2,10 +2,10 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
 import { standIns } from "../../../dev/tools/tools.ts";
 import { systemClock } from "../clock.ts";
-import { macPrograms } from "../programs.ts";
+import { macPrograms, type Programs } from "../programs.ts";
 import { hostLayout } from "./layout.ts";
 import { LocalGateway } from "./local-gateway.ts";
 import { freeShift } from "./ports.ts";
@@ -16,27 +16,46 @@ const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift }, h
 const heard: unknown[] = [];
 const stranger = createServer(({ headers }, answer) => {
   heard.push(headers);
-  answer.end("{}");
+  answer.setHeader("connection", "close").end("{}");
+});
+beforeAll(async () => {
+  await new Promise<void>((done) => {
+    stranger.listen(Number(new URL(layout.control).port), "127.0.0.1", done);
+  });
+  mkdirSync(dirname(layout.token), { recursive: true });
+  writeFileSync(layout.token, "token");
 });
 afterAll(() => {
   stranger.close();
   rmSync(home, { recursive: true });
 });
 
-test("another person's program in the gateway's place gets no token, and the gateway another place", async () => {
-  await new Promise<void>((done) => {
-    stranger.listen(Number(new URL(layout.control).port), "127.0.0.1", done);
-  });
-  mkdirSync(dirname(layout.token), { recursive: true });
-  writeFileSync(layout.token, "token");
-  const tools = standIns(join(home, "tools"));
+function gateway(tools: Partial<Programs["host"]>) {
   const { host: programs } = macPrograms({ packaged: true, resources: "" });
-  const host = new LocalGateway({
+  return new LocalGateway({
     ...{ layout, clock: systemClock, bundles: [], source: "", platform: "darwin" },
-    tools: { ...programs, launchctl: tools.path("launchctl") },
+    tools: { ...programs, ...tools },
     proxyFor: async () => "DIRECT",
   });
+}
+
+test("another person's program in the gateway's place gets no token, and the gateway another place", async () => {
+  const host = gateway({ launchctl: standIns(join(home, "tools")).path("launchctl") });
   expect(await host.running()).toBe(false);
   expect(heard).toEqual([]);
   expect(await freeShift(portShift, 501)).toBe(portShift + 20);
+});
+
+test("a program that takes the place which the gateway gives up before its process ends gets no token", async () => {
+  const own = join(home, "own");
+  const [launchctl, lsof] = [join(home, "launchctl"), join(home, "lsof")];
+  writeFileSync(launchctl, "#!/bin/sh\necho pid = $PPID\n", { mode: 0o755 });
+  writeFileSync(lsof, `#!/bin/sh\n[ -e '${own}' ] && echo $PPID\n`, { mode: 0o755 });
+  writeFileSync(own, "");
+  const host = gateway({ launchctl, lsof });
+  expect(await host.running()).toBe(true);
+  heard.length = 0;
+  rmSync(own);
+  expect(await host.running()).toBe(false);
+  expect(heard).toEqual([]);
 });

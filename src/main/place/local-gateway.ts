@@ -11,7 +11,7 @@ import type { ReachableGateway } from "../link/local-answers.ts";
 import { type Dial, dialer, systemProxy, targetOf } from "../net/dial.ts";
 import { type Answer, createHttp } from "../net/http.ts";
 import type { Programs } from "../programs.ts";
-import { detach, launchAgent, lives, run } from "./agent.ts";
+import { detach, launchAgent, run } from "./agent.ts";
 import { exchange } from "./exchange.ts";
 import { addressesAt, type HostLayout } from "./layout.ts";
 import { shorten } from "./log.ts";
@@ -104,20 +104,12 @@ export class LocalGateway implements ReachableGateway {
    * it could read all chats.
    */
   guard(dial: Dial): Dial {
-    /** The process that was seen to listen at a port: it does as long as it lives. */
-    const seen = new Map<number, number>();
     return async (target) => {
       const { host, port } = target;
       const { http, control } = addressesAt(this.#shift);
-      if (![http, control].includes(`http://${host}:${port}`)) return dial(target);
-      const before = seen.get(port);
-      const listener = before !== undefined && lives(before) ? before : await this.#agent.listener(port);
-      if (listener === null) throw new Error(`connect ECONNREFUSED ${host}:${port}`);
-      seen.set(port, listener);
-      return dial(target).catch((error) => {
-        seen.delete(port);
-        throw error;
-      });
+      const near = [http, control].includes(`http://${host}:${port}`);
+      if (near && !(await this.#agent.listens(port))) throw new Error(`connect ECONNREFUSED ${host}:${port}`);
+      return dial(target);
     };
   }
 
@@ -206,9 +198,8 @@ export class LocalGateway implements ReachableGateway {
   async #displaced(): Promise<boolean> {
     return (await isTaken(this.#shift)) && !(await this.#listens());
   }
-  async #listens(): Promise<boolean> {
-    const { port } = new URL(addressesAt(this.#shift).control);
-    return (await this.#agent.listener(Number(port))) !== null;
+  #listens(): Promise<boolean> {
+    return this.#agent.listens(Number(new URL(addressesAt(this.#shift).control).port));
   }
 
   /** Goes with this computer into other networks, as long as the application runs. */
