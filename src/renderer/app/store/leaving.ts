@@ -5,7 +5,7 @@ import { idOf } from "../model/session-keys.ts";
 import { entriesUnder, write } from "../surroundings/surroundings.ts";
 import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { keepAttached, loadAttached, readWritten, type Written } from "./saved.ts";
+import { readWritten, type Written } from "./saved.ts";
 import type { StoreState } from "./state.ts";
 
 /** What was written for a gateway that was left. */
@@ -137,7 +137,6 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       }
       if (Object.keys(chats).length > 0) write(storage, leftKey + id, JSON.stringify({ marks, chats }));
       for (const chat of Object.keys(loadDrafts(storage))) keepDraft(storage, chat, { text: "", t: 0 });
-      for (const [chat] of loadAttached(storage)) keepAttached(storage, chat, []);
     },
   };
 }

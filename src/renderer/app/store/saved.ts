@@ -25,7 +25,6 @@ type Writable = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 const seenKey = "halvex.seen.";
 const marksKey = "halvex.marks.";
 const rewriteKey = "halvex.rewrite.";
-const attachedKey = "halvex.attached.";
 
 /** The last line seen in a chat, or "start", and when that was written. */
 export function seenIn(storage: Readable, chat: string): { line: string; at?: number } | undefined {
@@ -144,13 +143,3 @@ export function keepRewrite(storage: Writable, chat: string, { mark, aside }: Re
   if (mark || aside) write(storage, rewriteKey + chat, JSON.stringify({ ...mark, aside }));
   else storage.removeItem(rewriteKey + chat);
 }
-
-/** The names of the files that wait in a composer: the files themselves end with the window. */
-export function keepAttached(storage: Writable, chat: string, names: readonly string[]): void {
-  if (names.length > 0) write(storage, attachedKey + chat, JSON.stringify(names));
-  else storage.removeItem(attachedKey + chat);
-}
-
-/** What waited when the last windows ended, by chat id. */
-export const loadAttached = (storage: Storage): [string, string[]][] =>
-  entriesUnder(storage, attachedKey).map(([chat, names]) => [chat, list(names).map(String)]);

@@ -22,6 +22,7 @@ import { lasting, roomsGoOn } from "./lasting-rooms.ts";
 import { createArranging, goOnChangingPrimary } from "./layout.ts";
 import { createLeaving } from "./leaving.ts";
 import { createListing } from "./listing.ts";
+import { tellOfLostFiles } from "./lost-files.ts";
 import { goOnMaking } from "./making-bots.ts";
 import { createNavigation } from "./navigation.ts";
 import { announceReplies } from "./notices.ts";
@@ -91,6 +92,7 @@ export function createStore(options: Pick<CoreOptions, "host"> & Partial<CoreOpt
   };
   Object.assign(store, concerns);
   announceReplies(store);
+  tellOfLostFiles(store);
   if (!store.quiet) {
     takeUp(store, {
       bot: (...work) => goOnMaking(store, ...work),

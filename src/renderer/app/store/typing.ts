@@ -4,7 +4,6 @@ import { cue } from "../surroundings/cues.ts";
 import type { Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 import { fault } from "./post.ts";
-import { keepAttached, loadAttached } from "./saved.ts";
 import type { Attached } from "./state.ts";
 
 const warmFor = 60_000;
@@ -32,24 +31,11 @@ export function createTyping(store: Core & Sync): Typing {
   const loseFiles: Typing["loseFiles"] = (chat, names) =>
     fault(store, chat, `${names.map((name) => `「${name}」`).join("")}没能留下来，请重新添加`);
 
-  if (!store.quiet)
-    for (const [chat, names] of loadAttached(store.storage)) {
-      loseFiles(chat, names);
-      keepAttached(store.storage, chat, []);
-    }
-
   return {
     attach(chat, change) {
       const { attached } = store.snapshot();
       const before = attached[chat] ?? nothing;
-      const next = { ...before, ...change(before) };
-      store.patch({ attached: { ...attached, [chat]: next } });
-      if (next.files !== before.files)
-        keepAttached(
-          store.storage,
-          chat,
-          next.files.map(({ name }) => name),
-        );
+      store.patch({ attached: { ...attached, [chat]: { ...before, ...change(before) } } });
     },
 
     draft(chat, text) {
