@@ -70,10 +70,11 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
   const wasCut = async (bot: string, leaf: string): Promise<boolean> =>
     (await store.branches(bot)).some((branch) => branch.leafEntryId === leaf && !branch.active);
 
-  /** A chat that is being rewritten is so in all windows, for they share its draft. */
+  /** A chat that is being rewritten is so in all windows, for they share its draft, though not its files. */
   function adopt(chat: string, { mark, aside: written }: Rewrite): void {
-    if (!written) aside.delete(chat);
-    else if (written.text !== aside.get(chat)?.text) aside.set(chat, { ...written, files: [] });
+    const { files = [] } = aside.get(chat) ?? {};
+    if (written || files.length > 0) aside.set(chat, { text: "", ...written, files });
+    else aside.delete(chat);
     if (!equal(mark, markOf(chat))) setMark(chat, mark);
   }
   store.view.onStored((key) => {
