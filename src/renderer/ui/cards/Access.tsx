@@ -3,6 +3,7 @@ import { isTerminal } from "../../../shared/local.ts";
 import { nameIn, quotable } from "../../../shared/visible.ts";
 import { idOf } from "../../app/model/session-keys.ts";
 import { Button } from "../kit/Button.tsx";
+import { approach } from "../kit/into-view.ts";
 import { systemKeys } from "../kit/keyboard.ts";
 import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
@@ -71,7 +72,8 @@ export function AccessCard({
       event.preventDefault();
       event.stopPropagation();
       // Whoever presses means what they see.
-      if (!bring(card.current!)) onDecide({ decision: allows ? "once" : "deny" });
+      if (bring(card.current!) || (allows && approach(card.current!.querySelector("footer")!))) return;
+      onDecide({ decision: allows ? "once" : "deny" });
     };
     addEventListener("keydown", press, true);
     return () => removeEventListener("keydown", press, true);

@@ -1,6 +1,10 @@
+import { approach } from "./into-view.ts";
 import { hadJustCome } from "./unasked.ts";
 
 export const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
+
+/** What Enter presses. */
+const pressed = "button, a, [type=checkbox], [type=radio]";
 
 interface Met {
   element: Element;
@@ -34,7 +38,8 @@ const [soon, near] = [400, 20];
 /**
  * Many people double-click where one click is enough, or hold a key for long. What the first press brought must not take
  * the second: the ground beside a new dialog, its button that confirms, or what came in the button's place. Nor is a press
- * meant for this window that a page in a browser has just put under it.
+ * meant for this window that a page in a browser has just put under it. A key that presses what lies out of sight leads
+ * there first.
  */
 export function installClicks(): void {
   let last: Met | undefined;
@@ -84,8 +89,12 @@ export function installClicks(): void {
     (event) => {
       if (event.key !== "Enter" && event.key !== " ") return;
       const met = metBy(event);
-      if (hadJustCome(event) && (event.metaKey || event.ctrlKey)) swallow(event);
-      else if (!event.repeat) begun = met;
+      const alone = !event.metaKey && !event.ctrlKey;
+      if (hadJustCome(event) && !alone) swallow(event);
+      else if (alone && met.element.matches(pressed) && approach(met.element)) {
+        begun = undefined;
+        swallow(event);
+      } else if (!event.repeat) begun = met;
       else if (!same(met, begun)) swallow(event);
     },
     true,

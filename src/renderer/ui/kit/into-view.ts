@@ -3,6 +3,25 @@ import { type RefObject, useEffect } from "react";
 /** The `ref` of what is to be seen as soon as it stands there. */
 export const intoView = (element: HTMLElement | null) => element?.scrollIntoView({ block: "nearest" });
 
+/** So much of what was in sight stays there. */
+const lap = 40;
+
+/**
+ * Leads to what lies beyond the edge of its list, a window at a time, so that nothing on the way there is passed over.
+ * Tells whether it lay there.
+ */
+export function approach(element: Element): boolean {
+  let list = element.parentElement;
+  while (list && !/auto|scroll/.test(getComputedStyle(list).overflowY)) list = list.parentElement;
+  if (!list) return false;
+  const { top, bottom } = element.getBoundingClientRect();
+  const sight = list.getBoundingClientRect();
+  if (top < sight.bottom && bottom > sight.top) return false;
+  const { scrollTop, clientHeight } = list;
+  list.scrollBy({ top: (top < sight.bottom ? -1 : 1) * (clientHeight - lap), behavior: "instant" });
+  return list.scrollTop !== scrollTop;
+}
+
 const lookMs = 120;
 const markedMs = 1800;
 
