@@ -86,6 +86,16 @@ const cases: [
     "下周一",
   ],
   [
+    "长问题",
+    shown("long", { question: `${"先看一眼。".repeat(600)}都删掉吗？`, options }, "ui__ask"),
+    async (card, page) => {
+      await card.getByRole("radio").first().click();
+      await page.waitForTimeout(500);
+      await card.getByRole("radio").last().click();
+    },
+    "这周不开了",
+  ],
+  [
     "表单",
     [said(fence("form", reviewForm))],
     async (card, page) => {
@@ -221,6 +231,8 @@ const cases: [
       await card.getByRole("button", { name: "发送" }).click();
       expect(await inSight()).toBe(true);
       await page.waitForTimeout(500);
+      // The button still has the focus, further down.
+      await page.keyboard.press("Enter");
       await card.getByRole("button", { name: "发送" }).click();
     },
     expect.stringContaining("通过 Gmail 发给 b@c.cn"),

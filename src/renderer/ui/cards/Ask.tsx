@@ -8,6 +8,7 @@ import { composing } from "../kit/keyboard.ts";
 import { whenWritten } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
 import styles from "./Ask.module.css";
+import { useBeginning } from "./beginning.ts";
 import { Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -62,16 +63,20 @@ export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardP
     forget();
     onAnswer(text);
   };
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
+  /** What is picked means what the question says. */
+  const agree = (text: string) => leads() || say(text);
 
   return (
-    <Frame label={question} className={asked ? styles.ask : styles.answered}>
+    <Frame label={question} ref={frame} className={asked ? styles.ask : styles.answered}>
       {asked ? (
         <Asked
           ask={ask}
           open={open}
           picked={picked}
           onPick={(picked) => set({ own, picked })}
-          onAnswer={say}
+          onAnswer={agree}
         />
       ) : (
         <Answered ask={ask} answer={answer} />
@@ -102,7 +107,7 @@ export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardP
           tone="main"
           className={styles.done}
           disabled={picked.length === 0}
-          onClick={() => say(picked.join("、"))}
+          onClick={() => agree(picked.join("、"))}
         >
           {picked.length > 0 ? `选好了（${picked.length}）` : "选好了"}
         </Button>

@@ -10,6 +10,7 @@ import { useMember, usePage } from "../kit/page.ts";
 import { Select } from "../kit/Select.tsx";
 import { useWords, wordsSaved } from "../kit/words.ts";
 import styles from "./Buy.module.css";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import {
   allowPurchase,
@@ -55,8 +56,10 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
   const [allowed, setAllowed] = useWords("allowed", false, flag);
   const said = useRef(answer);
   said.current = answer;
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
   return (
-    <Frame label="降价时直接买一次？">
+    <Frame label="降价时直接买一次？" ref={frame}>
       <Head mark="lock" title="降价时直接买一次？" note="允许后例行到价就下单，不再问你" />
       <dl className={styles.terms}>
         <dt>商品</dt>
@@ -93,6 +96,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
           bot={card.bot || place.bot}
           live={live}
           said={said}
+          leads={leads}
           onAllowed={(grant) => {
             setAllowed(true);
             send(allowText(card, grant));
@@ -112,6 +116,8 @@ interface TermsProps {
   live: boolean;
   /** How the card was answered, maybe on another device while this one waits for the cloud. */
   said: RefObject<string | undefined>;
+  /** Leads to the terms, where they were out of sight. */
+  leads(): boolean;
   onAllowed(grant: Purchase): void;
   onDecline(): void;
 }
@@ -134,7 +140,7 @@ const readUnheard = (raw: unknown): Unheard => ({
 });
 
 /** What the purchase is paid with, and where it goes. */
-function Terms({ card, bot, live, said, onAllowed, onDecline }: TermsProps) {
+function Terms({ card, bot, live, said, leads, onAllowed, onDecline }: TermsProps) {
   const { host } = usePage();
   const member = useMember();
   const { data: vault } = useRemote("vault", () => vaultOf(host));
@@ -200,7 +206,12 @@ function Terms({ card, bot, live, said, onAllowed, onDecline }: TermsProps) {
         <Button disabled={off} onClick={() => act("decline", decline, undefined, "没收回来")}>
           先不
         </Button>
-        <Button tone="main" disabled={off || !whole} early={!settled} onClick={() => act("allow", allow)}>
+        <Button
+          tone="main"
+          disabled={off || !whole}
+          early={!settled}
+          onClick={() => leads() || act("allow", allow)}
+        >
           {member ? "要主人来允许" : busy === "allow" ? "正在设置…" : live ? "允许" : "已过期"}
         </Button>
       </Actions>

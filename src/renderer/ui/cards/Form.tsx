@@ -1,4 +1,4 @@
-import { useId, useState } from "react";
+import { useId, useRef, useState } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
 import { isFilled } from "../../app/model/answers.ts";
 import {
@@ -13,6 +13,7 @@ import { Button } from "../kit/Button.tsx";
 import { Field, TextArea, toNextEmpty, useWritten } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { useWords } from "../kit/words.ts";
+import { useBeginning } from "./beginning.ts";
 import styles from "./Form.module.css";
 import { Actions, Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
@@ -57,13 +58,16 @@ export function FormCard({ form, answered, answer, room, open, onSubmit }: FormC
   const complete = !formMissing(form, values);
   const settled = useSettled(live, form);
   const [written, writing] = useWritten();
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
+  const ready = () => live && complete && !leads();
   const submit = async () => {
-    if (!live || !complete) return;
+    if (!ready()) return;
     setSent(true);
     if ((await onSubmit(formAnswer(form, values))) === false) setSent(false);
   };
   const submitByKey = () => {
-    if (!live || !complete) return;
+    if (!ready()) return;
     // What is typed next is for nobody who has sent the form.
     (document.activeElement as HTMLElement).blur();
     void submit();
@@ -71,6 +75,7 @@ export function FormCard({ form, answered, answer, room, open, onSubmit }: FormC
   return (
     <Frame
       label={form.title}
+      ref={frame}
       className={styles.form}
       data-done={!live || undefined}
       onKeyDown={toNextEmpty}

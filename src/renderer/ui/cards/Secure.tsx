@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { string } from "../../../shared/read.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { useActing } from "../kit/acting.ts";
@@ -7,6 +8,7 @@ import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import { goOnInDraft } from "../kit/writing.ts";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import { fillForm, reasonOf } from "./cloud.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
@@ -56,6 +58,8 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
   const [done, setDone] = useWords("filled", "", string);
   const acting = useActing();
   const { busy, problem, act } = acting;
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
 
   const { live } = place;
   const title = `${titles[card.entry]} · ${card.site}`;
@@ -73,11 +77,11 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
     );
   }
   const submit = () => {
-    if (!off && ready) void act("fill", fill, goOnInDraft);
+    if (!off && ready && !leads()) void act("fill", fill, goOnInDraft);
   };
 
   return (
-    <Frame label={title}>
+    <Frame label={title} ref={frame}>
       <Head mark="lock" title={title} note="不会给 Bot 看到，直接填进网页" />
       {card.reason && <Note>{card.reason}</Note>}
       {done ? (

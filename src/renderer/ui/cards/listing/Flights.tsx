@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { type ListingItem, stillIn } from "../../../app/model/listings.ts";
 import { Button } from "../../kit/Button.tsx";
 import { useWords } from "../../kit/words.ts";
+import { useBeginning } from "../beginning.ts";
 import { useOneOf } from "../one-of.ts";
 import { Note } from "../parts/Frame.tsx";
 import { useAnswers } from "./answering.ts";
@@ -16,6 +17,9 @@ export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
   const answers = useAnswers(listing, place);
   const { isGiven, isOff, early, answer } = answers;
+  const frame = useRef<HTMLElement>(null);
+  // The first flight is chosen until the person chooses another.
+  const leads = useBeginning(frame);
   // The Bot's result may replace what was asked for, with other flights.
   const out = useOneOf("flight", items, stillIn);
   const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];
@@ -40,7 +44,7 @@ export function Flights({ listing, place }: ListingProps) {
   };
 
   return (
-    <ListingFrame label={title || "航班"}>
+    <ListingFrame label={title || "航班"} ref={frame}>
       {(head || under) && (
         <header className={styles.head}>
           {head && <b>{head}</b>}
@@ -79,14 +83,19 @@ export function Flights({ listing, place }: ListingProps) {
             tone="main"
             disabled={!out.one || (search !== undefined && isOff(search))}
             early={search !== undefined && early}
-            onClick={() => (search === undefined ? step(true) : answer(search))}
+            onClick={() => (search === undefined ? step(true) : leads() || answer(search))}
           >
             {search !== undefined && isGiven(search) ? "已请 Bot 查返程" : "选择返程航班"}
           </Button>
         )}
         {returns.length === 0 && more && <More more={more} answers={answers} />}
         {(returning || returns.length === 0) && (
-          <Button tone="main" disabled={!book || isOff(book)} early={early} onClick={() => answer(book!)}>
+          <Button
+            tone="main"
+            disabled={!book || isOff(book)}
+            early={early}
+            onClick={() => leads() || answer(book!)}
+          >
             {book && isGiven(book) ? "已交给 Bot" : "预订航班"}
           </Button>
         )}

@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
+import { useBeginning } from "../beginning.ts";
 import { joined } from "../parts/card-texts.ts";
 import { useAnswers } from "./answering.ts";
 import { logoFrame } from "./FlightRow.tsx";
@@ -19,6 +20,8 @@ export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
   const { isGiven, isOff, early, answer } = useAnswers(listing, place);
   const [open, setOpen] = useState(false);
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;
   const [next, text] = expired
@@ -26,6 +29,7 @@ export function Itinerary({ listing, place }: ListingProps) {
     : (["继续预订", `确认预订 ${title}，总计 ${booking.total ?? ""}，继续`] as const);
 
   function go() {
+    if (!open && !expired && leads()) return;
     setOpen(false);
     if (expired) place.send(text);
     else answer(text);
@@ -40,7 +44,7 @@ export function Itinerary({ listing, place }: ListingProps) {
   );
 
   return (
-    <ListingFrame label={title || "行程"}>
+    <ListingFrame label={title || "行程"} ref={frame}>
       <header className={styles.head}>
         <b>{title}</b>
         {subtitle && <small>{subtitle}</small>}
