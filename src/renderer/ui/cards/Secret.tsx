@@ -10,6 +10,7 @@ import { useWords } from "../kit/words.ts";
 import { goOnInDraft } from "../kit/writing.ts";
 import type { CardProps } from "./card-place.ts";
 import { reasonOf, saveSecret } from "./cloud.ts";
+import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import styles from "./Secure.module.css";
 
@@ -41,13 +42,19 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
         : `${unseen}，它会接着做。`,
     );
   }
+  // The name alone decides who works with the token; the label may speak of another.
+  const isNamed = label
+    .toLowerCase()
+    .split(/[^\w.-]+/)
+    .includes(name);
+  const title = joined(label, !isNamed && name);
   const submit = () => {
     if (!off && token) void act("save", save, goOnInDraft);
   };
 
   return (
-    <Frame label={label}>
-      <Head mark="lock" title={label} note="存好后不会再显示，也不会给 Bot 看到" />
+    <Frame label={title}>
+      <Head mark="lock" title={title} note="存好后不会再显示，也不会给 Bot 看到" />
       {reason && <Note>{reason}</Note>}
       {saved ? (
         <p role="status">{saved}</p>
