@@ -37,7 +37,7 @@ export function Events({ listing, place }: ListingProps) {
               <Thumb src={image} frame={{ width: 48, height: 64, borderRadius: 9 }} />
               <span className={styles.words}>
                 {category && <small>{category}</small>}
-                <b data-long="">{name}</b>
+                <b>{name}</b>
                 <span>{joined(when, venue, said(item.distance))}</span>
                 {lineup && <small>演出阵容：{lineup}</small>}
                 {terms && <small>{terms}</small>}

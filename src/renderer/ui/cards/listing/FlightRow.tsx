@@ -35,7 +35,7 @@ export function FlightRow({ item, selected, expanded, onSelect, onExpand }: Flig
       <button type="button" className={styles.pick} aria-pressed={selected} onClick={onSelect}>
         <Thumb src={logoOf(item)} label={airline} frame={logoFrame} whole />
         <span className={styles.middle}>
-          <span className={styles.line}>
+          <span>
             <b>{airline}</b> <small>{cabin}</small>
           </span>
           <span className={styles.times}>
