@@ -110,10 +110,10 @@ const turnReader = (most: { summary: number; question: number; body: number }) =
     body: upTo(most.body),
   });
 
-/** What a session did in its last turn, or what it asks. */
-const readTurn = turnReader({ summary: 200, question: 240, body: 40_000 });
+/** What a session did in its last turn, or what it asks: nobody can answer what was cut off. */
+const readTurn = turnReader({ summary: 200, question: all, body: 40_000 });
 
-/** Nobody can approve what was cut off. */
+/** Nor approve it. */
 const readPermission = turnReader({ summary: all, question: all, body: all });
 
 const openers = { form: "```halvex-form", sessions: "```halvex-sessions", turn: "```halvex-turn" };
