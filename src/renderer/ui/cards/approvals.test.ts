@@ -44,7 +44,16 @@ test("one press covers an app only where the card names one and asks for nothing
 });
 
 test("only what a reading tool is given may stay folded", () => {
-  const tools = ["list_mails", "getIssue", "Search", "create_filter", "reply_to_thread", "getaway", ""];
+  const tools = [
+    "list_mails",
+    "getIssue",
+    "Search",
+    "create_filter",
+    "reply_to_thread",
+    "getaway",
+    "findAndReplace",
+    "",
+  ];
   expect(tools.filter((tool) => !changes(card({ plugin: { server: "mail", tool } })))).toEqual([
     "list_mails",
     "getIssue",
