@@ -10,6 +10,7 @@ import type { CardProps } from "./card-place.ts";
 import { ageText, openPage, type Page, share, shareHint, usePages } from "./pages.ts";
 import { joined } from "./parts/card-texts.ts";
 import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
+import { useSettled } from "./settled.ts";
 
 /** A web page that the Bot has made. */
 export function PageCard({ card }: CardProps<"page">) {
@@ -76,6 +77,8 @@ export function ShareButton({ page, onChange, size }: ShareButtonProps) {
   const guest = useMember();
   const { busy, problem, act } = useActing();
   const [asking, setAsking] = useState(false);
+  // It comes once the page is known, maybe under a press that was meant for something else.
+  const settled = useSettled(page.shared);
 
   const change = async (on: boolean): Promise<Page | undefined> => {
     let changed: Page | undefined;
@@ -96,6 +99,7 @@ export function ShareButton({ page, onChange, size }: ShareButtonProps) {
         size={size}
         aria-description={page.title}
         disabled={busy !== ""}
+        early={!settled}
         title={page.shared ? undefined : shareHint}
         text={page.shared ? (page.shareUrl ?? "") : shared}
       >
