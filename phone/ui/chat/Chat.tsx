@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
+import { saidNow } from "../../../src/renderer/app/model/answers.ts";
 import { type ChatLine, speakerOf } from "../../../src/renderer/app/model/lines.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
 import { Icon } from "../../../src/renderer/ui/kit/Icon.tsx";
@@ -103,7 +104,10 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
       chat,
       room: bot.room === true,
       send: (text: string, asked?: ChatLine) =>
-        store.send(chat, text, { answers: asked?.id ?? "", to: asked && speakerOf(asked) }),
+        store.send(chat, saidNow(text, asked, store.snapshot().lines[chat] ?? []), {
+          answers: asked?.id ?? "",
+          to: asked && speakerOf(asked),
+        }),
       openBot: (id: string) => store.select(id),
       openMenu: (at: Point, line: ChatLine) => setOver({ kind: "line", at, line }),
       openPictures: (items: readonly MediaItem[], start: number) =>

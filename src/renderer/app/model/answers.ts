@@ -84,3 +84,21 @@ export const isFilled = ({ title }: Form, text = ""): boolean => text.startsWith
 /** The form as the person sent it, of all that they have said since it came. */
 export const filledIn = (form: Form, said: ReadonlySet<string>): string | undefined =>
   [...said].find((text) => isFilled(form, text));
+
+/**
+ * What the person says by a press on a note of a coding session, or on the board. An approval names the session alone,
+ * and counts for whatever that waits for by now: where it was answered or has asked again since, they see that first.
+ */
+export function saidNow(text: string, asked: ChatLine | undefined, lines: readonly ChatLine[]): string {
+  const [, tag] = /^([\da-f]{4}) (?!拒绝$|停$)/.exec(text) ?? [];
+  const approves = asked?.role === "sessions" || (asked?.role === "turn" && asked.note.kind === "perm");
+  if (!tag || !approves) return text;
+  const isOver = lines
+    .slice(lines.indexOf(asked) + 1)
+    .some(
+      (line) =>
+        (line.role === "turn" && line.note.tag === tag) ||
+        (line.role === "user" && line.send?.state !== "failed" && line.text.startsWith(`${tag} `)),
+    );
+  return isOver ? "列表" : text;
+}

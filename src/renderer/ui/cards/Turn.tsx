@@ -65,7 +65,12 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
       {(options.length > 0 || asks) && (
         <Actions className={styles.rest}>
           {options.map((option) => (
-            <Button key={option} className={styles.option} early={!settled} onClick={() => say(option)}>
+            <Button
+              key={option}
+              className={styles.option}
+              early={!settled}
+              onClick={() => leads() || say(option)}
+            >
               {option}
             </Button>
           ))}

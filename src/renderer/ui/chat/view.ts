@@ -1,4 +1,5 @@
 import { createContext, use, useSyncExternalStore } from "react";
+import { saidNow } from "../../app/model/answers.ts";
 import type { Asset, BotLine, ChatLine, UserLine } from "../../app/model/lines.ts";
 import type { Entry } from "../../app/model/listings.ts";
 import type { PreviewSource } from "../../app/model/preview.ts";
@@ -99,7 +100,8 @@ export function createView(about: Pick<View, "chat" | "room" | "solo" | "store" 
     },
     send(text, asked) {
       const to = asked && "speaker" in asked ? asked.speaker : undefined;
-      return store.answer(chat, text, { ...(to !== undefined && { to }), answers: asked?.id });
+      const words = saidNow(text, asked, store.snapshot().lines[chat] ?? []);
+      return store.answer(chat, words, { ...(to !== undefined && { to }), answers: asked?.id });
     },
     addToDraft: (text) => begin(store, chat, text),
   };
