@@ -231,7 +231,9 @@ const cases: [
       await card.getByRole("button", { name: "发送" }).click();
       expect(await inSight()).toBe(true);
       await page.waitForTimeout(500);
-      // The button still has the focus, further down.
+      // Whoever got there by keys presses it unseen.
+      const send = card.getByRole("button", { name: "发送" });
+      await send.evaluate((button) => button.focus({ preventScroll: true }));
       await page.keyboard.press("Enter");
       await card.getByRole("button", { name: "发送" }).click();
     },
