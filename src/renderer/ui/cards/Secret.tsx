@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { string } from "../../../shared/read.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -8,6 +9,7 @@ import { Form } from "../kit/Form.tsx";
 import { useMember, usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import { goOnInDraft } from "../kit/writing.ts";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import { reasonOf, saveSecret } from "./cloud.ts";
 import { joined } from "./parts/card-texts.ts";
@@ -48,12 +50,14 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
     .split(/[^\w.-]+/)
     .includes(name);
   const title = joined(label, !isNamed && name);
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
   const submit = () => {
-    if (!off && token) void act("save", save, goOnInDraft);
+    if (!off && token && !leads()) void act("save", save, goOnInDraft);
   };
 
   return (
-    <Frame label={title}>
+    <Frame label={title} ref={frame}>
       <Head mark="lock" title={title} note="存好后不会再显示，也不会给 Bot 看到" />
       {reason && <Note>{reason}</Note>}
       {saved ? (
