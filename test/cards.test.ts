@@ -48,6 +48,17 @@ const returns = [
 
 const longCommand = `npm run build ${"--with=all ".repeat(20)}&& rm -rf ~/Documents`;
 
+/** Of a card taller than the window, the first press only leads to the beginning. */
+async function pressTwice(button: Locator, beginning: Locator, between = async () => {}) {
+  const inSight = async () => (await beginning.boundingBox())!.y > 0;
+  expect(await inSight()).toBe(false);
+  await button.click();
+  expect(await inSight()).toBe(true);
+  await button.page().waitForTimeout(500);
+  await between();
+  await button.click();
+}
+
 /** What the Bot shows when the person says the word, what the person does there, and what the Bot then hears. */
 const cases: [
   word: string,
@@ -226,18 +237,20 @@ const cases: [
     "长信",
     shown("letter", { kind: "draft", send: "gmail", to: "b@c.cn", text: `先看一眼${"\n再看".repeat(60)}` }),
     async (card, page) => {
-      const inSight = async () => (await card.getByText("b@c.cn").boundingBox())!.y > 0;
-      expect(await inSight()).toBe(false);
-      await card.getByRole("button", { name: "发送" }).click();
-      expect(await inSight()).toBe(true);
-      await page.waitForTimeout(500);
-      // Whoever got there by keys presses it unseen.
       const send = card.getByRole("button", { name: "发送" });
-      await send.evaluate((button) => button.focus({ preventScroll: true }));
-      await page.keyboard.press("Enter");
-      await card.getByRole("button", { name: "发送" }).click();
+      await pressTwice(send, card.getByText("b@c.cn"), async () => {
+        // Whoever got there by keys presses it unseen.
+        await send.evaluate((button) => button.focus({ preventScroll: true }));
+        await page.keyboard.press("Enter");
+      });
     },
     expect.stringContaining("通过 Gmail 发给 b@c.cn"),
+  ],
+  [
+    "长问",
+    shown("long", { question: `发给谁？${"再看".repeat(900)}`, options: ["都发", "不发"] }, "ui__ask"),
+    (card) => pressTwice(card.getByRole("radio", { name: "都发" }), card.getByText("发给谁？")),
+    "都发",
   ],
   [
     "买",

@@ -1,3 +1,4 @@
+import { useRef } from "react";
 import { flag, shape, string } from "../../../shared/read.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
 import { cardChoices } from "../../app/model/answers.ts";
@@ -9,6 +10,7 @@ import { open } from "../kit/outside.ts";
 import { useBot, useMember, usePage } from "../kit/page.ts";
 import { useWords } from "../kit/words.ts";
 import { hostOf } from "../message/markdown/links.ts";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
@@ -30,6 +32,8 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   const own = !published && bot !== undefined && !member && place.publish !== undefined;
   const asks = !published && !place.publish;
   const settled = useSettled(own);
+  const frame = useRef<HTMLElement>(null);
+  const leads = useBeginning(frame);
 
   async function publish(make: (bot: string) => Promise<string>, id: string) {
     const url = await make(id).catch((error: Error) => {
@@ -47,7 +51,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   }
 
   return (
-    <Frame label={card.title}>
+    <Frame label={card.title} ref={frame}>
       <header className={styles.head}>
         <b>{card.title}</b>
         <span className={styles.state} data-on={published || undefined}>
@@ -72,13 +76,19 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
             tone="main"
             disabled={busy !== ""}
             early={!settled}
-            onClick={() => act("publish", () => publish(place.publish!, bot.id))}
+            onClick={() => leads() || act("publish", () => publish(place.publish!, bot.id))}
           >
             {busy ? "正在发布…" : "发布"}
           </Button>
         )}
         {asks && (
-          <Choose card={card} place={place} choice="发布" chosen="已让它发布" tone="main">
+          <Choose
+            card={card}
+            place={{ ...place, send: (words) => leads() || place.send(words) }}
+            choice="发布"
+            chosen="已让它发布"
+            tone="main"
+          >
             发布
           </Choose>
         )}
