@@ -4,6 +4,7 @@ import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { Button } from "../../../src/renderer/ui/kit/Button.tsx";
 import { Confirm } from "../../../src/renderer/ui/kit/Confirm.tsx";
 import { Field } from "../../../src/renderer/ui/kit/Field.tsx";
+import { quotation } from "../../../src/shared/visible.ts";
 import { useOps, useStore } from "../../store/store.ts";
 import styles from "./entry.module.css";
 import { Face } from "./Face.tsx";
@@ -19,7 +20,7 @@ interface EntryDialogProps {
 export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
   const [rooms, store] = useStore(({ bots }) =>
     bots
-      .flatMap(({ room, members, name }) => (room && members?.includes(bot.id) ? `「${name}」` : []))
+      .flatMap(({ room, members, name }) => (room && members?.includes(bot.id) ? quotation(name) : []))
       .join(""),
   );
   const { busy, problem, act } = useActing();
@@ -27,7 +28,7 @@ export function DeleteEntry({ bot, onClose }: EntryDialogProps) {
   return (
     <Confirm
       face={<Face bot={bot} size={44} />}
-      title={`删除「${bot.name}」？`}
+      title={`删除${quotation(bot.name)}？`}
       action="删除"
       danger
       busy={busy !== ""}

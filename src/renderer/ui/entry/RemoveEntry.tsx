@@ -1,3 +1,4 @@
+import { quotation } from "../../../shared/visible.ts";
 import type { Bot } from "../../app/model/bots.ts";
 import { useStore } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
@@ -14,14 +15,14 @@ interface RemoveEntryProps {
 export function RemoveEntry({ bot, onClose }: RemoveEntryProps) {
   const [{ place, rooms }, store] = useStore(({ link, bots }) => ({
     place: link.place,
-    rooms: bots.flatMap(({ name, members }) => (members?.includes(bot.id) ? `「${name}」` : [])).join(""),
+    rooms: bots.flatMap(({ name, members }) => (members?.includes(bot.id) ? quotation(name) : [])).join(""),
   }));
   const { busy, problem, act } = useActing();
   const remove = () => (bot.room ? store.removeRoom(bot.id) : store.remove(bot.id));
   return (
     <Confirm
       face={<Face bot={bot} size={44} />}
-      title={`删除「${bot.name}」？`}
+      title={`删除${quotation(bot.name)}？`}
       action="删除"
       danger
       busy={busy !== ""}

@@ -174,13 +174,14 @@ export function useFocusBack(): void {
 
 /**
  * The `initialFocus` of a dialog, whose parts can't have the focus before the next frame: until then it has it itself, so
- * that no key presses what stands behind it.
+ * that no key presses what stands behind it. It keeps it where it scrolls: a button at its end would lead past the words.
  */
 export const focusAtOnce =
   (dialog: RefObject<HTMLElement | null>, first: RefObject<HTMLElement | null> = dialog) =>
   (): HTMLElement | null => {
-    if (!dialog.current?.contains(document.activeElement)) dialog.current?.focus({ preventScroll: true });
-    return first.current;
+    const { current } = dialog;
+    if (!current?.contains(document.activeElement)) current?.focus({ preventScroll: true });
+    return current && current.scrollHeight > current.clientHeight ? current : first.current;
   };
 
 /** For the ground around a dialog: a press there leaves the focus inside. */
