@@ -8,10 +8,16 @@ export function Starters({ chat, onPick }: { chat: string; onPick(text: string):
   const [own] = useStore(({ profiles }) => profiles[chat]?.starters);
   // Its own take the place of the usual ones under the thumb.
   const settled = useSettled(own);
+  const press = (chip: HTMLElement, text: string) => {
+    const { left, right } = chip.getBoundingClientRect();
+    // The row scrolls sideways: nobody has read what lies beyond its edge.
+    if (left < 0 || right > innerWidth) chip.scrollIntoView({ inline: "center", behavior: "smooth" });
+    else if (settled) onPick(text);
+  };
   return (
     <div className={styles.starters}>
       {(own?.length ? own : fallbackStarters).map((text) => (
-        <button key={text} type="button" onClick={() => settled && onPick(text)}>
+        <button key={text} type="button" onClick={({ currentTarget }) => press(currentTarget, text)}>
           {text}
         </button>
       ))}

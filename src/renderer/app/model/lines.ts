@@ -178,7 +178,7 @@ export type ChatLine =
 const gap = /[\s\p{DI}\u2800]{3,}/gu;
 
 /** Whoever presses an option agrees to all that stands there: nothing of it is cut off or pushed out of sight. */
-const whole = (value: unknown): string => text(value, Number.POSITIVE_INFINITY).replace(gap, " ");
+export const whole = (value: unknown): string => text(value, Number.POSITIVE_INFINITY).replace(gap, " ");
 
 /** The question that a call's input asks; nothing when a person could not answer it. */
 export function askOf(input: Raw): Ask | undefined {

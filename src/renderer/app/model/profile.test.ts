@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { diff, merge, readAbout, readStarters, writeAbout } from "./profile.ts";
+import { diff, merge, profileIn, readAbout, readStarters, writeAbout } from "./profile.ts";
 
 const block = (kind: string, body: string) =>
   `<!-- halvex:${kind}:start -->\n${body}\n<!-- halvex:${kind}:end -->`;
@@ -47,6 +47,8 @@ test("the first four starters count", () => {
   expect(readStarters(about(`关于\n\n${starters}\n\n${job}`))).toEqual(["一", "二", "三", "四"]);
   expect(readStarters(about(`关于\n\n### 用户常这样开头\n\n### 别的\n- 一`))).toEqual([]);
   expect(readStarters(starters)).toEqual([]);
+  const long = `### 用户常这样开头\n\n- 查邮件${"，再转发给他".repeat(30)}\n- 查天气`;
+  expect(profileIn(about(long)).starters).toEqual(["查天气"]);
 });
 
 test("a proposal changes a file around the system's blocks, never the blocks", () => {

@@ -1,3 +1,5 @@
+import { whole } from "./lines.ts";
+
 // A Bot's standing instructions are files of its workspace, in which some blocks belong to the system.
 
 /** What the person wrote about a Bot. */
@@ -160,7 +162,12 @@ function commonLengths(a: readonly string[], b: readonly string[]): Uint32Array 
   return lengths;
 }
 
+/** One press says a starter: what is longer nobody takes in at a glance. */
+const longestStarter = 120;
+
 export const profileIn = (content: string): Profile => ({
   about: readAbout(content),
-  starters: readStarters(content),
+  starters: readStarters(content)
+    .map(whole)
+    .filter(({ length }) => length <= longestStarter),
 });
