@@ -88,7 +88,11 @@ function Rules({ title, note, placeholder, list, onChange }: RulesProps) {
     <Group title={title} note={note}>
       {list.map((rule, index) => (
         <Row key={index} title={rule}>
-          <Button size={36} onClick={() => onChange(list.filter((_, at) => at !== index))}>
+          <Button
+            size={36}
+            aria-label={`移除「${rule}」`}
+            onClick={() => onChange(list.filter((_, at) => at !== index))}
+          >
             移除
           </Button>
         </Row>
