@@ -32,8 +32,7 @@ export function ApprovalCard(props: ApprovalCardProps): ReactNode {
   const left = useLeft(expiresAt);
   const settled = useRowSettled(approval);
   const seen = useSettled(approval);
-  const card = useRef<HTMLElement>(null);
-  const leads = useBeginning(card);
+  const [card, leads] = useBeginning();
   const onDecide = (decision: Decision) => {
     if (refuses(decision)) return props.onDecide(decision);
     const folded = unfold([approval]);

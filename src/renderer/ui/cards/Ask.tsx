@@ -63,8 +63,7 @@ export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardP
     forget();
     onAnswer(text);
   };
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   /** What is picked means what the question says. */
   const agree = (text: string) => leads() || say(text);
 

@@ -56,8 +56,7 @@ export function BuyCard({ card, place }: CardProps<"buy">) {
   const [allowed, setAllowed] = useWords("allowed", false, flag);
   const said = useRef(answer);
   said.current = answer;
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   return (
     <Frame label="降价时直接买一次？" ref={frame}>
       <Head mark="lock" title="降价时直接买一次？" note="允许后例行到价就下单，不再问你" />

@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { shape, string } from "../../../shared/read.ts";
 import { visible } from "../../../shared/visible.ts";
 import { draftKey, draftMessage, draftSenders, mailAddress } from "../../app/model/mail-drafts.ts";
@@ -32,8 +31,7 @@ export function DraftCard({ card, place: { live, send, goOn, answer } }: CardPro
   const sent = handed || answer !== undefined;
   const { act } = useActing();
   const settled = useSettled(live, to, sender);
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   const open = sender !== undefined && live && !sent;
   const [written, writing] = useWritten();
   const editable = open || (written && !sent);

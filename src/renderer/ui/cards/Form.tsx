@@ -1,4 +1,4 @@
-import { useId, useRef, useState } from "react";
+import { useId, useState } from "react";
 import { flag, list, record, string } from "../../../shared/read.ts";
 import { isFilled } from "../../app/model/answers.ts";
 import {
@@ -58,8 +58,7 @@ export function FormCard({ form, answered, answer, room, open, onSubmit }: FormC
   const complete = !formMissing(form, values);
   const settled = useSettled(live, form);
   const [written, writing] = useWritten();
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   const ready = () => live && complete && !leads();
   const submit = async () => {
     if (!ready()) return;

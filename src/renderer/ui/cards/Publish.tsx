@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { flag, shape, string } from "../../../shared/read.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
 import { cardChoices } from "../../app/model/answers.ts";
@@ -32,8 +31,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   const own = !published && bot !== undefined && !member && place.publish !== undefined;
   const asks = !published && !place.publish;
   const settled = useSettled(own);
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
 
   async function publish(make: (bot: string) => Promise<string>, id: string) {
     const url = await make(id).catch((error: Error) => {
@@ -69,7 +67,9 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
         </Note>
       )}
       {problem && <Note tone="error">{problem}</Note>}
-      {(own || asks) && <Note tone="quiet">任何拿到链接的人都能看到它的设定、例行和技能</Note>}
+      {(own || asks) && (
+        <Note tone="quiet">任何拿到链接的人都能看到它的简介、设定、人设、开场建议、例行和技能</Note>
+      )}
       <Actions>
         {own && (
           <Button

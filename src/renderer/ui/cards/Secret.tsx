@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { string } from "../../../shared/read.ts";
 import { connected, loadDirectory } from "../../app/connectors.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
@@ -50,8 +49,7 @@ export function SecretCard({ card: { name, label, reason }, place: { live } }: C
     .split(/[^\w.-]+/)
     .includes(name);
   const title = joined(label, !isNamed && name);
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   const submit = () => {
     if (!off && token && !leads()) void act("save", save, goOnInDraft);
   };

@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { string } from "../../../shared/read.ts";
 import type { SecureCard as Secure } from "../../app/model/cards.ts";
 import { useActing } from "../kit/acting.ts";
@@ -58,8 +57,7 @@ export function SecureCard({ card, place }: CardProps<"secure">) {
   const [done, setDone] = useWords("filled", "", string);
   const acting = useActing();
   const { busy, problem, act } = acting;
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
 
   const { live } = place;
   const title = `${titles[card.entry]} · ${card.site}`;

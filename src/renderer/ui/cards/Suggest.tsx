@@ -1,4 +1,3 @@
-import { useRef } from "react";
 import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
@@ -6,8 +5,7 @@ import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 
 /** A routine that the Bot proposes. */
 export function SuggestCard({ card, place }: CardProps<"suggest">) {
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   const agree = (answer: string) => leads() || place.send(answer);
   return (
     <Frame label={`建议设个例行：${card.name}`} ref={frame}>

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { sessionQuote, type TurnNote, turnState } from "../../app/model/fences.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -36,8 +36,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const tone = toneOf(note);
   const settled = useSettled(note);
   const { act } = useActing();
-  const card = useRef<HTMLElement>(null);
-  const leads = useBeginning(card);
+  const [card, leads] = useBeginning();
   // A second press may count for what the session asks next.
   const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
   return (

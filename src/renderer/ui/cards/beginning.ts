@@ -3,9 +3,10 @@ import { noteMove } from "./settled.ts";
 
 /**
  * Of a card that is taller than the window a chat shows the end: its buttons, and not what they allow. Whoever agrees
- * before its beginning was in sight is led there instead; the answer tells so.
+ * before its beginning was in sight is led there instead, as the function beside the card's `ref` tells.
  */
-export function useBeginning(card: RefObject<HTMLElement | null>): () => boolean {
+export function useBeginning(): [card: RefObject<HTMLElement | null>, leads: () => boolean] {
+  const card = useRef<HTMLElement>(null);
   const seen = useRef(false);
   useEffect(() => {
     const observer = new IntersectionObserver(
@@ -16,8 +17,8 @@ export function useBeginning(card: RefObject<HTMLElement | null>): () => boolean
     );
     observer.observe(card.current!.firstElementChild!);
     return () => observer.disconnect();
-  }, [card]);
-  return () => {
+  }, []);
+  const leads = () => {
     if (seen.current) return false;
     seen.current = true;
     const top = () => card.current!.getBoundingClientRect().top;
@@ -27,4 +28,5 @@ export function useBeginning(card: RefObject<HTMLElement | null>): () => boolean
     if (moved) noteMove();
     return moved;
   };
+  return [card, leads];
 }

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { type ListingItem, stillIn } from "../../../app/model/listings.ts";
 import { Button } from "../../kit/Button.tsx";
 import { useWords } from "../../kit/words.ts";
@@ -17,9 +17,8 @@ export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
   const answers = useAnswers(listing, place);
   const { isGiven, isOff, early, answer } = answers;
-  const frame = useRef<HTMLElement>(null);
   // The first flight is chosen until the person chooses another.
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   // The Bot's result may replace what was asked for, with other flights.
   const out = useOneOf("flight", items, stillIn);
   const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];

@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { Listing, ListingItem } from "../../../app/model/listings.ts";
 import { Button, IconButton } from "../../kit/Button.tsx";
 import { Sheet, SheetFrame } from "../../kit/Sheet.tsx";
@@ -20,8 +20,7 @@ export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
   const { isGiven, isOff, early, answer } = useAnswers(listing, place);
   const [open, setOpen] = useState(false);
-  const frame = useRef<HTMLElement>(null);
-  const leads = useBeginning(frame);
+  const [frame, leads] = useBeginning();
   const left = useHeld(booking.validUntil);
   const expired = booking.expired === true || left === 0;
   const [next, text] = expired
