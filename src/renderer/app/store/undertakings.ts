@@ -71,10 +71,9 @@ export function takeUp(
   };
 
   async function follow(key: string): Promise<void> {
-    const over = locks.request(key, async () => {});
+    const over = locks.request(key, async () => {}).then(() => wait(clock, lastWords));
     meanwhile?.(read(key).about, over);
     await over;
-    await wait(clock, lastWords);
     await until(core);
     await locks.request(key, async () => {
       await catchUp(key);
