@@ -159,6 +159,8 @@ export interface Rewriting extends Ops.Rewriting {
   cut(bot: string, entry: string, words?: Written): Promise<void>;
   /** Puts the words into the composer for which a window cut that has ended since. */
   bringBack(about: Raw): void;
+  /** The files that wait here until a message is written anew. */
+  filesAside(chat: string): readonly Attachment[];
 }
 
 /** What was written for a gateway that was left: `leaving.ts`. */

@@ -30,3 +30,18 @@ test("the main window tells of files that ended with a window, and of those alon
   await pass(2000);
   expect(next.store.snapshot().faults).toEqual({ digest: lost("这里.txt") });
 });
+
+test("the main window tells, too, of files that a message written anew elsewhere has pushed aside", async () => {
+  const storage = memoryStorage();
+  const { open, pass } = simulate();
+  const main = await open({ storage });
+  const beside = await open({ storage, quiet: true });
+  await pass(2000);
+  beside.store.attach("main", () => ({ files: [file("工资单.txt")] }));
+  const { id } = main.store.snapshot().lines.main!.findLast(({ role }) => role === "user")!;
+  await beside.store.load("main");
+  await beside.store.rewrite("main", id);
+  beside.close();
+  await pass(2000);
+  expect(main.store.snapshot().faults.main).toBe(lost("工资单.txt"));
+});

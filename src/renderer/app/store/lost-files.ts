@@ -2,13 +2,13 @@ import { wait } from "../../../shared/clock.ts";
 import { record, texts } from "../../../shared/read.ts";
 import { holdFor, lastWords } from "../surroundings/locks.ts";
 import { keysOf, readJson, write } from "../surroundings/surroundings.ts";
-import type { Typing } from "./concerns.ts";
+import type { Rewriting, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
 
 const attachedKey = "halvex.attached.";
 
 /** The files that wait in a window's composers end with it: the main window tells of them. */
-export function tellOfLostFiles(store: Core & Typing): void {
+export function tellOfLostFiles(store: Core & Typing & Rewriting): void {
   const { clock, locks, storage, view } = store;
   const own = attachedKey + store.uuid();
   holdFor(locks, own);
@@ -17,8 +17,11 @@ export function tellOfLostFiles(store: Core & Typing): void {
     const { attached } = store.snapshot();
     if (attached === before) return;
     before = attached;
-    const waiting = Object.entries(attached).filter(([, { files }]) => files.length > 0);
-    const names = waiting.map(([chat, { files }]) => [chat, files.map(({ name }) => name)]);
+    const names = Object.entries(attached).flatMap(([chat, { files }]) => {
+      // The next main window tells of its own as their words come back.
+      const all = store.quiet ? [...files, ...store.filesAside(chat)] : files;
+      return all.length > 0 ? [[chat, all.map(({ name }) => name)]] : [];
+    });
     if (names.length > 0) write(storage, own, JSON.stringify(Object.fromEntries(names)));
     else storage.removeItem(own);
   });

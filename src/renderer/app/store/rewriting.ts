@@ -214,6 +214,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
 
   return {
     refuseCut,
+    filesAside: (chat) => aside.get(chat)?.files ?? [],
 
     async cut(bot, entry, words) {
       refuseCut(bot);
