@@ -166,7 +166,9 @@ test("a message is written anew in all windows of a Mac, and what was set aside 
   await pass(1000);
   const own = await open({ storage, quiet: true });
   await pass(2000);
+  own.store.attach("main", () => ({ files: [file] }));
   await own.store.rewrite("main", entry);
+  own.store.attach("main", () => ({ files: [{ ...file, name: "新图.png" }] }));
   own.store.draft("main", "那就周四");
   await pass(1000);
   expect(state().drafts.main).toBe("那就周四");
@@ -176,6 +178,7 @@ test("a message is written anew in all windows of a Mac, and what was set aside 
   await pass(60_000);
   expect(texts()).toContain("那就周四");
   expect([state().drafts.main, own.store.snapshot().drafts.main]).toEqual(["写了一半", "写了一半"]);
+  expect(own.store.snapshot().attached.main?.files).toMatchObject([{ name: "新图.png" }, { name: "图.png" }]);
 });
 
 test("a message that is cut off elsewhere is written anew no more, and its words stay", async () => {

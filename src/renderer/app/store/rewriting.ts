@@ -73,8 +73,9 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
   /** A chat that is being rewritten is so in all windows, for they share its draft, though not its files. */
   function adopt(chat: string, { mark, aside: written }: Rewrite): void {
     const { files = [] } = aside.get(chat) ?? {};
-    if (written || files.length > 0) aside.set(chat, { text: "", ...written, files });
-    else aside.delete(chat);
+    if (written || (mark && files.length > 0)) aside.set(chat, { text: "", ...written, files });
+    // Their words stand in the composer again.
+    else if (aside.delete(chat)) store.attach(chat, (now) => ({ files: [...now.files, ...files] }));
     if (!equal(mark, markOf(chat))) setMark(chat, mark);
   }
   store.view.onStored((key) => {
