@@ -47,6 +47,8 @@ export function FlightRow({ item, selected, expanded, onSelect, onExpand }: Flig
               {later && <sup>{later}</sup>}
             </span>
           </span>
+          {/* Who books it says these, too. */}
+          <small>{joined(said(item.flight), said(item.date))}</small>
           {note && <span className={styles.warning}>{note}</span>}
         </span>
         <span className={styles.end}>

@@ -32,20 +32,19 @@ export function returnsFor({ items, returns = [] }: Listing, out: number): Listi
 
 const brief = (value: unknown): string => told(value, 40);
 
-/** What stands in the details alone has no room for words of its own. */
-const noted = (value: unknown): string => told(value, 16);
-
 const legOf = ({ from, depart, to, arrive }: ListingItem): string =>
   `${brief(from)} ${brief(depart)}→${brief(to)} ${brief(arrive)}`;
 
-const named = (...parts: string[]): string => parts.filter(Boolean).join("，");
+/** A leg is whole: its parts are short already. */
+const named = (before: unknown[], leg: string, after: unknown[]): string =>
+  [...before.map(brief), leg, ...after.map(brief)].filter(Boolean).join("，");
 
 /** What the person says when no flight back is known that fits. */
 export const askReturn = (out: ListingItem, trip = ""): string =>
-  `我选去程 ${named(brief(out.airline), noted(out.date), legOf(out), brief(out.price))}，帮我查能配这班的返程（${trip || "同一趟行程"}）`;
+  `我选去程 ${named([out.airline, out.date], legOf(out), [out.price])}，帮我查能配这班的返程（${trip || "同一趟行程"}）`;
 
 export const bookOne = (out: ListingItem): string =>
-  `帮我预订这班：${named(brief(out.airline), noted(out.flight), noted(out.date), legOf(out), brief(out.cabin), brief(out.price))}`;
+  `帮我预订这班：${named([out.airline, out.flight, out.date], legOf(out), [out.cabin, out.price])}`;
 
 export const bookBoth = (out: ListingItem, back: ListingItem): string =>
   `以 ${brief(back.price)} 预订 ${brief(out.airline)} 往返，${legOf(out)} 和 ${legOf(back)}，${brief(out.cabin)}`;
