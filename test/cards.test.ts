@@ -4,7 +4,7 @@ import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Message, Stored } from "../src/renderer/demo/world/message.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { card, fence } from "../src/renderer/demo/world/seeds/build.ts";
-import { board, question, reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
+import { board, done, question, reviewForm } from "../src/renderer/demo/world/seeds/notes.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { restingPlace } from "./pages.ts";
 import { startShell, stopShells } from "./shell.ts";
@@ -202,8 +202,13 @@ const cases: [
   ],
   [
     "会话问",
-    [said(fence("turn", question))],
-    (card) => card.getByRole("button", { name: "一直保留" }).click(),
+    [said(fence("turn", { ...question, body: done.body }))],
+    async (card) => {
+      await card.getByRole("button", { name: "展开全文" }).click();
+      // The answers below mean nothing without it.
+      await card.getByText(question.question).waitFor();
+      await card.getByRole("button", { name: "一直保留" }).click();
+    },
     "3f2a 一直保留",
   ],
   [

@@ -32,7 +32,8 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   // What a press approves stands there whole.
   const asks = kind === "perm";
   const expanded = opened || asks;
-  const inHead = (words = "") => words !== "" && (!expanded || (asks && !body.includes(words)));
+  const answerable = options.length > 0 || asks;
+  const inHead = (words = "") => words !== "" && (!expanded || (answerable && !body.includes(words)));
   const tone = toneOf(note);
   const settled = useSettled(note);
   const { act } = useActing();
@@ -61,7 +62,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
           <Markdown text={body} />
         </div>
       )}
-      {(options.length > 0 || asks) && (
+      {answerable && (
         <Actions className={styles.rest}>
           {options.map((option) => (
             <Button
