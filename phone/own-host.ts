@@ -23,7 +23,7 @@ export function ownHost(): PhoneHost {
     route: (link) => unasked(() => arrive(link)),
     confirm: async (name) =>
       window.confirm(
-        `要连到 ${name} 吗？一个链接带来了它的连接码。接受后，这台手机上就是发出连接码的人的 Bot。如果你刚才没有点过「连接」，也没有扫过自己电脑上的二维码，请不要接受。`,
+        `要连到 ${name} 吗？一个链接带来了它的连接码。接受后，这台手机上看到的就是发出连接码的人的 Bot。如果你刚才没有点过「连接」，也没有扫过自己电脑上的二维码，请不要接受。`,
       ),
     ...nativeParts(),
   });
