@@ -3,6 +3,7 @@ import { visible } from "../../../shared/visible.ts";
 import { changedMeanwhile, draftedText } from "../../app/pending-changes.ts";
 import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
+import { useBeginning } from "./beginning.ts";
 import type { CardProps } from "./card-place.ts";
 import { Choose } from "./parts/Choose.tsx";
 import { Exact } from "./parts/Exact.tsx";
@@ -16,9 +17,10 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
   const { problem, note, act, tell } = useActing();
   const [text, setText] = useState<string>();
   const settled = useSettled(text);
+  const [frame, leads] = useBeginning(text);
   const name = `skill ${place.chat} ${card.name}`;
   const keep = (answer: string) => {
-    if (!settled || unfold([{ id: name }])) return;
+    if (!settled || (text && leads()) || unfold([{ id: name }])) return;
     void act(
       "read",
       () => draftedText(host, place.bot, card.name),
@@ -30,7 +32,7 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
     );
   };
   return (
-    <Frame label={`学会了「${card.name}」`}>
+    <Frame label={`学会了「${card.name}」`} ref={frame}>
       <Head mark="teach" title={`学会了「${card.name}」`} note="草稿，等你确认" />
       {card.note && <Note>{card.note}</Note>}
       {text && (
