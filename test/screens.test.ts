@@ -151,8 +151,11 @@ test("a person connects an app and a server of their own, though the gateway sta
   const written = await ask("config.get");
   expect(written).toContain("fixed-example");
   expect(written).not.toContain("token-1");
+  // To take back what its tools were allowed.
+  await openLink("halvexbot://apps?id=fixed-example");
+  await apps.getByRole("combobox", { name: "改动、发送、删除" }).waitFor();
+  await press(apps, "返回");
 
-  await press(apps, "连接应用");
   await press(apps, /^Notion/);
   await add("https://tools.example/mcp");
   // The person's own browser shows the page, and they agree or not.

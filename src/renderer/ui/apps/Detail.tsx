@@ -3,16 +3,18 @@ import {
   type CatalogEntry,
   type ConnectorAccount,
   type McpServer,
+  ownServers,
   unknownText,
 } from "../../app/connectors.ts";
 import type { SignIns } from "../../app/sign-ins.ts";
 import { Named, useNamed } from "../kit/acting.ts";
 import { Authorize } from "./Authorize.tsx";
 import styles from "./Detail.module.css";
-import { Back } from "./Head.tsx";
+import { Back, Head } from "./Head.tsx";
 import { OwnMcp } from "./OwnMcp.tsx";
 import { Paste } from "./Paste.tsx";
 import { ToolList } from "./ToolList.tsx";
+import { ToolRights } from "./ToolRights.tsx";
 
 interface DetailProps {
   /** The app or connection that was asked for. */
@@ -52,7 +54,7 @@ export function Detail(props: DetailProps) {
 }
 
 function Kind({ name, ...props }: DetailProps & { name: string }) {
-  const { id, entry, link, problem, accounts, onBack } = props;
+  const { id, entry, link, problem, accounts, servers, onBack } = props;
   const [tools, setTools] = useState<readonly string[]>();
   if (tools)
     return <ToolList servers={tools} accounts={accounts} name={name} onBack={() => setTools(undefined)} />;
@@ -60,6 +62,13 @@ function Kind({ name, ...props }: DetailProps & { name: string }) {
   if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
   if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
   if (entry) return <Paste {...shared} entry={entry} />;
+  if (ownServers(servers).some((server) => server.id === id))
+    return (
+      <div className={styles.detail}>
+        <Head id={id} name={id} onBack={onBack} />
+        <ToolRights servers={[id]} onTools={() => setTools([id])} />
+      </div>
+    );
   return (
     <div className={styles.detail}>
       <Back onBack={onBack} />

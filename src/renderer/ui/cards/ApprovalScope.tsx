@@ -5,7 +5,7 @@ import { useRemote } from "../../app/surroundings/remote.ts";
 import { WordButton } from "../kit/Button.tsx";
 import { usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
-import { changes, rightsLink } from "./approvals.ts";
+import { rightsLink } from "./approvals.ts";
 import { Exact } from "./parts/Exact.tsx";
 
 /** What stands below their question is what the Bot says that it wants. */
@@ -15,7 +15,7 @@ const purposeful = new Set(["vault.use", "screen.control"]);
 export function ApprovalScope({ approval }: { approval: Approval }) {
   const { id, pause, plugin, settings, code, detail, remark, exec } = approval;
   const { follow } = usePage();
-  const [shown, setShown] = useState({ code: changes(approval), remark: false });
+  const [shown, setShown] = useState({ code: true, remark: false });
   const turn = (what: keyof typeof shown) => setShown({ ...shown, [what]: !shown[what] });
   const rights = rightsLink(approval);
   const text = code ?? (exec ? undefined : detail);

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Approval } from "../../../shared/records.ts";
-import { changes, lastingOf, leftText, questionOf, rightsLink, turnHint, wholeApp } from "./approvals.ts";
+import { lastingOf, leftText, questionOf, rightsLink, turnHint, wholeApp } from "./approvals.ts";
 
 const card = (more: Partial<Approval>): Approval => ({
   id: "1",
@@ -41,26 +41,6 @@ test("one press covers an app only where the card names one and asks for nothing
   expect(wholeApp(card(screen))).toBe(true);
   expect(wholeApp(card({ ...screen, mustAsk: true }))).toBe(false);
   expect(wholeApp(card({ ...screen, app: undefined }))).toBe(false);
-});
-
-test("only what a reading tool is given may stay folded", () => {
-  const tools = [
-    "list_mails",
-    "getIssue",
-    "Search",
-    "create_filter",
-    "reply_to_thread",
-    "getaway",
-    "findAndReplace",
-    "",
-  ];
-  expect(tools.filter((tool) => !changes(card({ plugin: { server: "mail", tool } })))).toEqual([
-    "list_mails",
-    "getIssue",
-    "Search",
-  ]);
-  // Whoever runs the server has named its tools.
-  expect(changes(card({ plugin: { server: "mcp-weather", tool: "get_forecast" } }))).toBe(true);
 });
 
 test("a tool's card leads to the rights of its app, where one is known", () => {

@@ -27,19 +27,6 @@ export const rightsLink = ({ plugin }: Approval): string | undefined =>
     ? `halvexbot://apps?id=${encodeURIComponent(plugin.server.replace(/^google-[a-z]+/, "google"))}`
     : undefined;
 
-const reading = new Set(["get", "list", "search", "read", "find"]);
-
-/**
- * What it would send or change stands open from the start: only what a tool that reads, and does nothing else, is given
- * may stay folded. Servers that are no known app's name their tools as they like.
- */
-export const changes = ({ plugin }: Approval): boolean =>
-  plugin?.server.startsWith("mcp-") ||
-  /and/i.test(plugin?.tool ?? "") ||
-  !reading.has(
-    /^[a-z]+/.exec(plugin?.tool.replace(/^[A-Z]+/, (word) => word.toLowerCase()) ?? "")?.[0] ?? "",
-  );
-
 /** A no needs no reading. */
 export const refuses = ({ decision }: Decision): boolean => decision === "deny" || decision === "never";
 
