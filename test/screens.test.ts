@@ -152,7 +152,7 @@ test("a person connects an app and a server of their own, though the gateway sta
   expect(written).toContain("fixed-example");
   expect(written).not.toContain("token-1");
   // To take back what its tools were allowed.
-  await openLink("halvexbot://apps?id=fixed-example");
+  await press(apps, /fixed-example .*能用/);
   await apps.getByRole("combobox", { name: "改动、发送、删除" }).waitFor();
   await press(apps, "返回");
 

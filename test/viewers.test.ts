@@ -51,10 +51,10 @@ test("a workbook opens as a table that can be added up, and its Bot answers abou
     kind: "exec",
     request: { command, sessionKey: "agent:gallery:main" },
   });
-  await file.getByText("还有 51 行").waitFor();
+  await file.getByText("还有 41 行").waitFor();
   const allow = file.getByRole("button", { name: "允许一次" });
   await allow.click();
-  await file.getByText("还有 51 行").waitFor({ state: "detached" });
+  await file.getByText("还有 41 行").waitFor({ state: "detached" });
   await allow.waitFor();
   await until(async () => {
     if (await allow.isVisible()) await allow.click({ timeout: 500 });

@@ -17,7 +17,7 @@ const isPageLink = (link: string) => URL.canParse(link) && pages.has(new URL(lin
 /** What comes of a code: no host tells whose account it opens, nor what any Bots there may do at first, unasked. */
 function told({ setup, grant }: ReturnType<typeof unwrap>): string {
   const deeds = [setup && "改连到那里", grant !== undefined && "登录发出这个连接码的账号"];
-  return `接受后，这台电脑会${deeds.filter(Boolean).join("，")}，那里的 Bot 就能看你的日历、提醒事项和会议记录，不再问你。`;
+  return `接受后，这台电脑会${deeds.filter(Boolean).join("，")}，那里的 Bot 就能看你的日历、提醒事项、会议记录，和保险库里存了哪些（看不到密码和卡号），不再问你。`;
 }
 
 /** What such a link names, only the main window has. */

@@ -79,7 +79,7 @@ export function Connected({
           );
         })}
       </Section>
-      <Servers servers={own} onChanged={onChanged} />
+      <Servers servers={own} onOpen={onOpen} onChanged={onChanged} />
       {abilities.length > 0 && (
         <Section title="这台 Mac">
           {abilities.map(({ id, name, note }) => (

@@ -45,7 +45,7 @@ export function Detail(props: DetailProps) {
   const [opened] = useState(props.link);
   // Signing in anew takes the connection away first: should that fail, there must be something to try again from.
   const link = props.link ?? (opened && { ...opened, state: "" });
-  const name = props.entry?.name || link?.name || link?.id || "";
+  const name = props.entry?.name || link?.name || props.id;
   return (
     <Named value={useNamed(name)}>
       <Kind {...props} link={link} name={name} />
@@ -65,7 +65,7 @@ function Kind({ name, ...props }: DetailProps & { name: string }) {
   if (ownServers(servers).some((server) => server.id === id))
     return (
       <div className={styles.detail}>
-        <Head id={id} name={id} onBack={onBack} />
+        <Head id={id} name={name} onBack={onBack} />
         <ToolRights servers={[id]} onTools={() => setTools([id])} />
       </div>
     );

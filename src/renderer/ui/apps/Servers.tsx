@@ -11,11 +11,12 @@ import { Section, State, Words } from "./Listed.tsx";
 
 interface ServersProps {
   servers: readonly McpServer[];
+  onOpen(id: string): void;
   onChanged(): void;
 }
 
 /** The servers that the person added and the gateway's configuration holds. */
-export function Servers({ servers, onChanged }: ServersProps) {
+export function Servers({ servers, onOpen, onChanged }: ServersProps) {
   const store = useOps();
   const [leaving, setLeaving] = useState("");
   const { busy, problem, act } = useActing();
@@ -35,12 +36,17 @@ export function Servers({ servers, onChanged }: ServersProps) {
         </p>
       )}
       {servers.map(({ id, name, reason, toolCount, url, transport, state }) => (
-        <div key={id} className={styles.entry}>
-          <AppTile id={id} name={name || id} size={40} />
-          <Words name={name || id} note={reason || (toolCount ? `${toolCount} 个工具` : url || transport)} />
-          <State on={state === "ready"} wrong={state !== "ready"}>
-            {serverText(state)}
-          </State>
+        <div key={id} className={styles.server}>
+          <button type="button" className={styles.entry} onClick={() => onOpen(id)}>
+            <AppTile id={id} name={name || id} size={40} />
+            <Words
+              name={name || id}
+              note={reason || (toolCount ? `${toolCount} 个工具` : url || transport)}
+            />
+            <State on={state === "ready"} wrong={state !== "ready"}>
+              {serverText(state)}
+            </State>
+          </button>
           <IconButton name="close" label={`移除 ${name || id}`} onClick={() => setLeaving(id)} />
         </div>
       ))}

@@ -11,6 +11,8 @@ import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 import { unfold } from "./unread.ts";
 
+const nothingDrafted = "现在没有等你确认的草稿。等它写好再收下；已经处理过的，不用再点。";
+
 /** What the Bot has learned, and keeps only if the person agrees to what it says. */
 export function SkillCard({ card, place }: CardProps<"skill">) {
   const { host } = usePage();
@@ -25,7 +27,8 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
       "read",
       () => draftedText(host, place.bot, card.name),
       (drafted) => {
-        if (!drafted || drafted === text) return place.send(answer);
+        if (!drafted) return tell(nothingDrafted);
+        if (drafted === text) return place.send(answer);
         setText(drafted);
         if (text) tell(changedMeanwhile);
       },

@@ -85,7 +85,7 @@ function Offer({ code, onClose, onInstalled }: TemplateOfferProps) {
           <p>
             {guest
               ? `${ownersOnly}。`
-              : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。它和你别的 Bot 一样，能看你连接的应用里的内容，还有日历、提醒事项和会议记录，不再问你，除非你改过权限。"}
+              : "会新建一个你自己的 Bot，不带作者的对话、记忆和连接的应用。它和你别的 Bot 一样，能看你连接的应用、日历、提醒事项和会议记录，和保险库里存了哪些（看不到密码和卡号），不再问你，除非你改过权限。"}
           </p>
           {texts.length > 0 && <Texts texts={texts} names={names} />}
         </Whole>
