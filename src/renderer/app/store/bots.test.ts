@@ -110,7 +110,7 @@ test("a published template makes a Bot of another name, with its profile", async
     starters: ["查一下"],
   });
   expect(problems).toEqual(["例行「早报」的时间读不出来"]);
-  const code = (await store.publishTemplate(source)).split("/").at(-1)!;
+  const code = (await store.publishTemplate(await store.templateOf(source))).split("/").at(-1)!;
   const template = await store.fetchTemplate(code);
   expect(template).toMatchObject({ name: "研究", look, about: "查资料", starters: ["查一下"] });
   const { id } = await store.installTemplate(template);
@@ -124,7 +124,7 @@ test("a published template makes a Bot of another name, with its profile", async
   expect(profiles[id]).toEqual({ about: "查资料", starters: ["查一下"] });
   await store.saveAbout(id, "写报告");
   expect(store.snapshot().profiles[id]).toEqual({ about: "写报告", starters: ["查一下"] });
-  await expect(store.publishTemplate("gone")).rejects.toThrow("找不到这个 Bot");
+  await expect(store.templateOf("gone")).rejects.toThrow("找不到这个 Bot");
 });
 
 test("a Bot's job stays known while it can't be read", async () => {

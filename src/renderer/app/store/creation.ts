@@ -56,10 +56,13 @@ export function createCreation(store: Core & Typing & Listing & Creation): Creat
       }
     },
 
-    async publishTemplate(id) {
+    async templateOf(id) {
       const bot = store.snapshot().bots.find((one) => one.id === id);
       if (!bot) throw new Error("找不到这个 Bot");
-      const body = await buildBlueprint(host, bot);
+      return buildBlueprint(host, bot);
+    },
+
+    async publishTemplate(body) {
       const { url, reason } = record(
         await makeOnce(store, ({ session }) => session("/session/templates", { method: "POST", body })),
       );

@@ -2,9 +2,10 @@ import { type Raw, string, texts, written } from "../../../shared/read.ts";
 import { greet, makeBot } from "../chats/making.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { keyOf } from "../model/session-keys.ts";
+import type { Blueprint } from "../model/template.ts";
 import type { Creation, Listing, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
-import { applyBlueprint, type Blueprint, parseBlueprint } from "./templates.ts";
+import { applyBlueprint, parseBlueprint } from "./templates.ts";
 import { type Note, undertake } from "./undertakings.ts";
 
 type Maker = Core & Typing & Listing & Creation;

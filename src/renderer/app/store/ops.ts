@@ -8,14 +8,13 @@ import type { ChatLine, UserLine } from "../model/lines.ts";
 import type { Look } from "../model/looks.ts";
 import type { PreviewSource } from "../model/preview.ts";
 import type { Room } from "../model/rooms.ts";
+import type { Blueprint } from "../model/template.ts";
 import type { Core } from "./core.ts";
 import type { Round } from "./rounds.ts";
 import type { Attached, Pin, Prefs, Quote, SidebarGroup, ThreadInfo } from "./state.ts";
-import type { Blueprint } from "./templates.ts";
 
 export type { Branch } from "../../../shared/methods/chats.ts";
 export type { Membership } from "../chats/membership.ts";
-export type { Blueprint } from "./templates.ts";
 
 /** Which Bots and rooms there are: `listing.ts`. */
 export interface Listing {
@@ -269,7 +268,10 @@ export interface Creation {
   create(name: string, look: Look): Promise<string>;
   update(bot: string, change: { name?: string; look?: Look }): Promise<void>;
   remove(bot: string): Promise<void>;
-  publishTemplate(bot: string): Promise<string>;
+  /** What would be published of a Bot. */
+  templateOf(bot: string): Promise<Blueprint>;
+  /** Answers where it stands. */
+  publishTemplate(template: Blueprint): Promise<string>;
   fetchTemplate(code: string): Promise<Blueprint>;
   installTemplate(template: Blueprint): Promise<{ id: string; problems: string[] }>;
   loadProfile(bot: string): Promise<void>;

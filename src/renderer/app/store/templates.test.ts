@@ -1,13 +1,7 @@
 import { expect, test } from "vitest";
 import type { CallGateway } from "../../../shared/methods.ts";
-import {
-  applyBlueprint,
-  type Blueprint,
-  buildBlueprint,
-  parseBlueprint,
-  skillMessage,
-  welcome,
-} from "./templates.ts";
+import type { Blueprint } from "../model/template.ts";
+import { applyBlueprint, buildBlueprint, parseBlueprint, skillMessage, welcome } from "./templates.ts";
 
 const rules = "<!-- halvex:rules:start -->\n规则\n<!-- halvex:rules:end -->";
 const aboutOf = (text: string) =>

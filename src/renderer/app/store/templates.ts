@@ -18,23 +18,9 @@ import { readFile, setFile } from "../bot-files.ts";
 import { type Look, lookOf } from "../model/looks.ts";
 import { merge, readAbout, readStarters, writeAbout } from "../model/profile.ts";
 import { checkInKey } from "../model/routines.ts";
+import type { Blueprint, TemplateRoutine, TemplateSkill } from "../model/template.ts";
 import { timeZone } from "../routines.ts";
 import { makeOnce } from "../see-through.ts";
-
-/** A Bot to hand on: what it is and does, without its conversations, memory and connected apps. */
-export interface Blueprint {
-  kind: typeof blueprintKind;
-  version: number;
-  name: string;
-  look: Look;
-  about: string;
-  /** "AGENTS.md" without its managed blocks, and "SOUL.md". */
-  files: Record<string, string>;
-  routines: TemplateRoutine[];
-  skills: TemplateSkill[];
-  starters?: string[];
-  title?: string;
-}
 
 const blueprintKind = "halvex-bot-template";
 const blueprintVersion = 1;
@@ -164,15 +150,11 @@ const readRoutine = shape({
   enabled: (value) => value !== false,
 });
 
-type TemplateRoutine = ReturnType<typeof readRoutine>;
-
 const readSkill = shape({
   name: (value) => plainName(string(value)).replaceAll("/", "-"),
   /** Path to text; "SKILL.md" is the skill itself. */
   files: namedTexts,
 });
-
-type TemplateSkill = ReturnType<typeof readSkill>;
 
 function withProfile(about: string, title: string, starters: readonly string[], text: string): string {
   const sections = [

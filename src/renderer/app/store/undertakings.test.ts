@@ -1,8 +1,8 @@
 import { describe, expect, test } from "vitest";
 import { record, records } from "../../../shared/read.ts";
 import { inletKinds } from "../inlets.ts";
+import type { Blueprint } from "../model/template.ts";
 import { keysOf, memoryStorage } from "../surroundings/surroundings.ts";
-import type { Blueprint } from "./templates.ts";
 import { type Answer, simulate } from "./testing.ts";
 
 const look = { shape: "gem", color: "mint" } as const;

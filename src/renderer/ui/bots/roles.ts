@@ -1,5 +1,5 @@
 import type { Color, Shape } from "../../app/model/looks.ts";
-import type { Blueprint } from "../../app/store/ops.ts";
+import type { Blueprint } from "../../app/model/template.ts";
 
 /** A ready-made job for a new Bot. */
 export interface Role {

@@ -1,7 +1,10 @@
 import { flag, shape, string } from "../../../shared/read.ts";
 import { wentUnheard } from "../../../shared/unheard.ts";
+import { visible } from "../../../shared/visible.ts";
 import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
+import type { Blueprint } from "../../app/model/template.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -15,6 +18,9 @@ import styles from "./Publish.module.css";
 import { Choose } from "./parts/Choose.tsx";
 import { Actions, Frame, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
+import { Texts } from "./template/Texts.tsx";
+import { textsIn } from "./template/texts.ts";
+import { unfold } from "./unread.ts";
 
 const readMade = shape({ url: string, copied: flag });
 
@@ -28,13 +34,24 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   const published = card.published || made !== undefined;
   const url = card.url ?? made?.url;
   /** The page publishes it, or the Bot is asked to. */
-  const own = !published && bot !== undefined && !member && place.publish !== undefined;
-  const asks = !published && !place.publish;
-  const settled = useSettled(own);
-  const [frame, leads] = useBeginning();
+  const own = !published && bot !== undefined && !member && place.templates !== undefined;
+  const asks = !published && !place.templates;
+  const { data: template, error } = useRemote(
+    own ? `template ${bot.id}` : undefined,
+    () => place.templates!.templateOf(bot!.id),
+    { persist: false },
+  );
+  const settled = useSettled(own, template);
+  const [frame, leads] = useBeginning(template);
+  const texts = own && template ? textsIn(template) : [];
+  const names = texts.map((_, index) => `publish ${place.chat} ${card.title} ${index}`);
 
-  async function publish(make: (bot: string) => Promise<string>, id: string) {
-    const url = await make(id).catch((error: Error) => {
+  const agree = (template: Blueprint) => {
+    if (!leads() && !unfold(names.map((id) => ({ id })))) void act("publish", () => publish(template));
+  };
+
+  async function publish(template: Blueprint) {
+    const url = await place.templates!.publishTemplate(template).catch((error: Error) => {
       throw new Error(
         wentUnheard(error)
           ? "没等到回答，不知道发布了没有。再点一次「发布」，可能会多出一个链接。"
@@ -60,13 +77,15 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
         {bot && <Avatar look={bot.look} size={72} />}
       </div>
       {card.summary && <Note>{card.summary}</Note>}
-      {bot && bot.id !== place.bot && !published && <Note tone="quiet">要发布的是「{bot.name}」</Note>}
+      {bot && bot.name !== card.title && !published && <Note tone="quiet">要发布的是「{bot.name}」</Note>}
+      {own && template?.about && <Note>简介：{visible(template.about)}</Note>}
+      {texts.length > 0 && <Texts texts={texts} names={names} />}
       {made && (
         <Note tone="quiet">
           {made.copied ? "链接已复制" : "链接"}：{made.url}
         </Note>
       )}
-      {problem && <Note tone="error">{problem}</Note>}
+      {(problem || (own && error)) && <Note tone="error">{problem || error}</Note>}
       {(own || asks) && (
         <Note tone="quiet">任何拿到链接的人都能看到它的简介、设定、人设、开场建议、例行和技能</Note>
       )}
@@ -74,9 +93,9 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
         {own && (
           <Button
             tone="main"
-            disabled={busy !== ""}
+            disabled={busy !== "" || !template}
             early={!settled}
-            onClick={() => leads() || act("publish", () => publish(place.publish!, bot.id))}
+            onClick={() => agree(template!)}
           >
             {busy ? "正在发布…" : "发布"}
           </Button>

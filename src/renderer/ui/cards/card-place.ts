@@ -1,5 +1,6 @@
 import type { Card } from "../../app/model/cards.ts";
 import type { Entry } from "../../app/model/listings.ts";
+import type { Blueprint } from "../../app/model/template.ts";
 
 /** Where in a chat a card stands, and how it answers there. */
 export interface CardPlace {
@@ -21,8 +22,13 @@ export interface CardPlace {
   openBot(id: string): void;
   /** Shows the browser of the Bot that shows the card. */
   watch(): void;
-  /** Makes a template of a Bot, and answers where it stands. Where the page can't, the Bot is asked to. */
-  publish?(bot: string): Promise<string>;
+  /** Makes a template of a Bot. Where the page can't, the Bot is asked to. */
+  templates?: {
+    /** What would be published. */
+    templateOf(bot: string): Promise<Blueprint>;
+    /** Answers where it stands. */
+    publishTemplate(template: Blueprint): Promise<string>;
+  };
 }
 
 type CardOf<K extends Card["kind"]> = Extract<Card, { kind: K }>;

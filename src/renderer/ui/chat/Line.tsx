@@ -72,7 +72,7 @@ function Body({ row }: { row: Row }) {
           openEntry: (entry) => view.set({ page: { line: line.id, entry } }),
           openBot: view.openChat,
           watch: () => store.watch(bot),
-          publish: store.publishTemplate,
+          templates: store,
         }}
       />
     </Spoken>

@@ -1,19 +1,20 @@
 import { useState } from "react";
 import { ownersOnly } from "../../../shared/scrub.ts";
 import { quotable, quotation, visible } from "../../../shared/visible.ts";
-import type { Blueprint } from "../../app/store/ops.ts";
+import type { Blueprint } from "../../app/model/template.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Whole } from "../cards/parts/Whole.tsx";
 import { useSettled } from "../cards/settled.ts";
+import { Texts } from "../cards/template/Texts.tsx";
+import { textsIn } from "../cards/template/texts.ts";
 import { unfold } from "../cards/unread.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { Confirm } from "../kit/Confirm.tsx";
 import { useMember } from "../kit/page.ts";
-import { brings, textsIn } from "./brings.ts";
+import { brings } from "./brings.ts";
 import styles from "./TemplateOffer.module.css";
-import { Texts } from "./Texts.tsx";
 
 interface TemplateOfferProps {
   /** Names the template at the cloud service. */

@@ -112,7 +112,7 @@ const Line = memo(function Line({ row, threadKey, bot, answer, onEntry }: LinePr
                 line.role === "card" && line.card.kind === "listing" && onEntry(line.card.listing, entry),
               openBot: (id) => follow(`halvexbot://bot?id=${id}`),
               watch: () => store.watch(bot),
-              publish: store.publishTemplate,
+              templates: store,
             }}
           />
         </WordsOf>

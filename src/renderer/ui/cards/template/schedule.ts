@@ -1,6 +1,6 @@
-import { jsonRecord, number, string } from "../../../shared/read.ts";
-import { quotable, visible } from "../../../shared/visible.ts";
-import { describeSchedule, whenText } from "../../app/model/routines.ts";
+import { jsonRecord, number, string } from "../../../../shared/read.ts";
+import { quotable, visible } from "../../../../shared/visible.ts";
+import { describeSchedule, whenText } from "../../../app/model/routines.ts";
 
 const minute = 60_000;
 

@@ -1,7 +1,7 @@
-import { visible } from "../../../shared/visible.ts";
-import { Exact } from "../cards/parts/Exact.tsx";
-import type { Brought } from "./brings.ts";
-import styles from "./TemplateOffer.module.css";
+import { visible } from "../../../../shared/visible.ts";
+import { Exact } from "../parts/Exact.tsx";
+import styles from "./Texts.module.css";
+import type { Brought } from "./texts.ts";
 
 interface TextsProps {
   texts: readonly Brought[];
