@@ -45,16 +45,17 @@ export function Detail(props: DetailProps) {
   const [opened] = useState(props.link);
   // Signing in anew takes the connection away first: should that fail, there must be something to try again from.
   const link = props.link ?? (opened && { ...opened, state: "" });
-  const name = props.entry?.name || link?.name || props.id;
+  const server = ownServers(props.servers).find(({ id }) => id === props.id);
+  const name = props.entry?.name || link?.name || server?.name || props.id;
   return (
     <Named value={useNamed(name)}>
-      <Kind {...props} link={link} name={name} />
+      <Kind {...props} link={link} name={name} own={server !== undefined} />
     </Named>
   );
 }
 
-function Kind({ name, ...props }: DetailProps & { name: string }) {
-  const { id, entry, link, problem, accounts, servers, onBack } = props;
+function Kind({ name, own, ...props }: DetailProps & { name: string; own: boolean }) {
+  const { id, entry, link, problem, accounts, onBack } = props;
   const [tools, setTools] = useState<readonly string[]>();
   if (tools)
     return <ToolList servers={tools} accounts={accounts} name={name} onBack={() => setTools(undefined)} />;
@@ -62,7 +63,7 @@ function Kind({ name, ...props }: DetailProps & { name: string }) {
   if (entry?.kind === "oauth") return <Authorize {...shared} entry={entry} />;
   if (link?.id.startsWith("mcp-") && link.url) return <OwnMcp {...shared} link={link} />;
   if (entry) return <Paste {...shared} entry={entry} />;
-  if (ownServers(servers).some((server) => server.id === id))
+  if (own)
     return (
       <div className={styles.detail}>
         <Head id={id} name={name} onBack={onBack} />
