@@ -3,7 +3,9 @@ import { wentUnheard } from "../../../shared/unheard.ts";
 import { visible } from "../../../shared/visible.ts";
 import { cardChoices } from "../../app/model/answers.ts";
 import { toneOf } from "../../app/model/looks.ts";
+import { equal } from "../../app/model/same.ts";
 import type { Blueprint } from "../../app/model/template.ts";
+import { changedMeanwhile } from "../../app/pending-changes.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
@@ -36,11 +38,15 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   /** The page publishes it, or the Bot is asked to. */
   const own = !published && bot !== undefined && !member && place.templates !== undefined;
   const asks = !published && !place.templates;
-  const { data: template, error } = useRemote(
-    own ? `template ${bot.id}` : undefined,
-    () => place.templates!.templateOf(bot!.id),
-    { persist: false },
-  );
+  const {
+    data: template,
+    error,
+    reload,
+  } = useRemote(own ? `template ${bot.id}` : undefined, () => place.templates!.templateOf(bot!.id), {
+    persist: false,
+    // Whatever was said since may have changed it.
+    anew: place.live,
+  });
   const settled = useSettled(own, template);
   const [frame, leads] = useBeginning(template);
   const texts = own && template ? textsIn(template) : [];
@@ -51,6 +57,7 @@ export function PublishCard({ card, place }: CardProps<"publish">) {
   };
 
   async function publish(template: Blueprint) {
+    if (!equal(await reload(), template)) throw new Error(changedMeanwhile);
     const url = await place.templates!.publishTemplate(template).catch((error: Error) => {
       throw new Error(
         wentUnheard(error)
