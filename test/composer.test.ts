@@ -347,7 +347,6 @@ test.each([
   ["another press", () => keys("Shift"), 2],
   ["more is written", () => type("！"), 1],
   ["the field is pressed", () => page.getByRole("textbox").click(), 1],
-  ["a file comes along", () => drop(), 1],
 ] as const)("Enter sends nothing that has come back by itself, until %s", async (_, does, presses) => {
   const letter = "王先生，关于您的押金";
   await type(letter);
@@ -367,6 +366,18 @@ test.each([
   }
   await expect.poll(async () => (await sent()).join()).toContain(letter);
   expect(await told.count()).toBe(0);
+});
+
+test("Enter sends, whatever was pressed elsewhere before, but not by the second press of one from there", async () => {
+  const elsewhere = (key: string) =>
+    page.evaluate((key) => dispatchEvent(new KeyboardEvent("keydown", { key })), key);
+  await type("明天见");
+  await elsewhere("Enter");
+  await keys("Enter");
+  expect(await sent()).toEqual([]);
+  await elsewhere("Escape");
+  await keys("Enter");
+  expect((await sent()).length).toBe(1);
 });
 
 test("a draft gets a row of its own before it would wrap beside the buttons", async () => {

@@ -6,6 +6,7 @@ import { reasonOf } from "../../src/renderer/app/model/faults.ts";
 import type { ChatLine, UserLine } from "../../src/renderer/app/model/lines.ts";
 import { equal } from "../../src/renderer/app/model/same.ts";
 import { quoteOf } from "../../src/renderer/app/model/text.ts";
+import { comeIn } from "../../src/renderer/app/surroundings/meant.ts";
 import { remember as rememberSent } from "../../src/renderer/app/surroundings/sent.ts";
 import { wait } from "../../src/shared/clock.ts";
 import { messageOf } from "../../src/shared/scrub.ts";
@@ -84,6 +85,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
         ...(returned.length > 0 && { files: { ...files, [chat]: [...returned, ...there] } }),
       };
     });
+    comeIn(chat);
     // Before anything says that it stands there.
     keep();
     if (ids.some((id) => !waiting.held.has(id))) fault(core, chat, "附件没有留住，重新加上再发一次");

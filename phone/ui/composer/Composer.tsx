@@ -63,7 +63,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
   const { over, drop } = useFileDrop((dropped) => void add(dropped, "file"));
 
   return (
-    <div className={styles.composer} data-sends data-over={over || undefined} {...drop}>
+    <div className={styles.composer} data-sends={chat} data-over={over || undefined} {...drop}>
       {names.list && <Options {...names.list} />}
       <div className={styles.box}>
         {quote && <Replying text={quote.text} onDrop={() => store.reply(chat)} />}

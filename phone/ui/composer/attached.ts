@@ -1,6 +1,5 @@
 import type { Attachment } from "../../../src/renderer/app/model/attachments.ts";
 import { chunkBase64, prepare } from "../../../src/renderer/app/surroundings/attach.ts";
-import { putIn } from "../../../src/renderer/ui/editor/meant.ts";
 import { useActing } from "../../../src/renderer/ui/kit/acting.ts";
 import { useStore } from "../../store/store.ts";
 
@@ -15,7 +14,6 @@ export function useAttached(chat: string) {
   }));
   const { problem, note, beside, tell } = useActing();
   const add = async (chosen: readonly File[], origin: "file" | "paste") => {
-    putIn();
     expectFiles(chat, chosen.length);
     await beside(async () => {
       const ready = await readFiles(chosen, origin);

@@ -2,6 +2,7 @@ import { list, record, worded } from "../../../shared/read.ts";
 import { keepDraft, loadDrafts } from "../chats/drafts.ts";
 import { marksIn, marksOf } from "../chats/gateway-marks.ts";
 import { idOf } from "../model/session-keys.ts";
+import { comeIn } from "../surroundings/meant.ts";
 import { entriesUnder, write } from "../surroundings/surroundings.ts";
 import type { Leaving, Sending, Sync, Typing } from "./concerns.ts";
 import type { Core } from "./core.ts";
@@ -57,6 +58,7 @@ export function createLeaving(store: Core & Sync & Typing & Sending): Leaving {
       drafts: { ...drafts, [chat]: joined(text, drafts[chat] ?? "") },
       replying: { ...replying, [chat]: replying[chat] ?? reply },
     }));
+    comeIn(chat);
     store.keepReturned(chat);
     const there = held[chat]?.files ?? [];
     if (there.length > 0) store.attach(chat, (now) => ({ files: [...there, ...now.files] }));

@@ -7,6 +7,7 @@ import type { Rewriting as Mark } from "../model/out-of-sight.ts";
 import { isRoom } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { keyOf } from "../model/session-keys.ts";
+import { comeIn } from "../surroundings/meant.ts";
 import type { History, Rewriting, Sync, Typing, Versions } from "./concerns.ts";
 import { type Core, isBusy } from "./core.ts";
 import { linkReady, refuseOffline, wakeLink } from "./link-ready.ts";
@@ -97,6 +98,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
       if (rewriting[chat] || drafts[chat]?.trim() || attached[chat]?.files.length) continue;
       aside.delete(chat);
       write(chat, text, reply);
+      comeIn(chat);
       if (files.length > 0) store.attach(chat, () => ({ files }));
       if (lost.get(chat)?.length) store.loseFiles(chat, lost.get(chat)!);
       lost.delete(chat);
@@ -251,6 +253,7 @@ export function createRewriting(store: Core & Typing & Sync & History & Versions
     bringBack(about) {
       const { chat, leaf, mark, text, reply, files } = readCut(about);
       bring(chat, { ...mark, ...(leaf !== undefined && { leaf }) }, text, reply);
+      comeIn(chat);
       if (files.length > 0) store.loseFiles(chat, files);
     },
 

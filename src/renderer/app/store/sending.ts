@@ -6,6 +6,7 @@ import { isRoom } from "../model/rooms.ts";
 import { idOf, keyOf } from "../model/session-keys.ts";
 import { mentionsNote, sendable } from "../model/text.ts";
 import { cue } from "../surroundings/cues.ts";
+import { comeIn } from "../surroundings/meant.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { arrivedIn, holds, withLines, withOutbox } from "./arrivals.ts";
 import type { History, Rewriting, Rooms, Runs, Sending, Sync, Threads, Typing } from "./concerns.ts";
@@ -328,6 +329,7 @@ export function createSending(
   /** Back into the composer, before what was written there since. */
   function giveBack(id: string, words: string, { quote, attachments = [] }: SendExtra): void {
     store.draft(id, paragraphs(words, store.snapshot().drafts[id]?.trim()));
+    comeIn(id);
     if (quote) store.reply(id, quote);
     if (attachments.length > 0) store.seed(id, attachments);
   }

@@ -7,6 +7,7 @@ import { type ChatChange, createUntold, untilWritten } from "../chats/untold.ts"
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
+import { comeIn } from "../surroundings/meant.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { entriesUnder } from "../surroundings/surroundings.ts";
 import type { Sync } from "./concerns.ts";
@@ -205,6 +206,7 @@ export function createSync(store: Core & Sync): Sync {
       store.tell("drafted", { chat, text, reply });
       return;
     }
+    if (text !== draftOf(chat).text) comeIn(chat, text !== "");
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },

@@ -6,7 +6,6 @@ import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton, type SlashCommand } from "../editor/Buttons.tsx";
 import type { EditorHandle } from "../editor/Editor.tsx";
-import { putIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
@@ -119,14 +118,13 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const placeholder = quote ? "回复…" : files.length > 0 ? "输入消息，或直接发送" : `给 ${name} 发消息`;
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field in it is what hears the keys
-    <div className={styles.composer} hidden={hidden} data-sends onMouseDown={onMouseDown}>
+    <div className={styles.composer} hidden={hidden} data-sends={chat} onMouseDown={onMouseDown}>
       {choices.list && <Options {...choices.list} />}
       {hint && !waved.includes(hint.key) && !choices.naming && (
         <HintChip
           label={hint.label}
           onTake={() => {
             store.draft(chat, hint.text);
-            putIn();
             editor.current?.focus();
           }}
           onWave={() => wave([...waved, hint.key])}

@@ -4,7 +4,6 @@ import { type Attachment, bigSize, captureHint, inlineSize } from "../../app/mod
 import { useStore } from "../../app/store/store.ts";
 import { captureFile, prepare } from "../../app/surroundings/attach.ts";
 import { jpegWith } from "../../app/surroundings/pictures.ts";
-import { putIn } from "../editor/meant.ts";
 import type { Acting } from "../kit/acting.ts";
 
 const mebibyte = 1024 * 1024;
@@ -33,7 +32,6 @@ export function useAttached(chat: string, acting: Acting) {
     const reading = new Set<Batch>();
     /** Takes all of them, or none. */
     async function add(chat: string, chosen: readonly File[], origin: "file" | "paste"): Promise<void> {
-      putIn();
       attach(chat, ({ coming }) => ({ coming: coming + chosen.length }));
       const batch = { chat, ready: Promise.all(chosen.map((file) => prepare(file, origin, encode))) };
       reading.add(batch);

@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useOps } from "../../app/store/store.ts";
 import { type Dictation, useDictation } from "../dictation/Dictation.tsx";
-import { putIn } from "../editor/meant.ts";
 
 interface SpeakingOptions {
   /** The composer is out of sight. */
@@ -23,10 +22,7 @@ export function useSpeaking(chat: string, { hidden, onDone, begin, fail }: Speak
       begin();
     },
     base: () => store.snapshot().drafts[target.current] ?? "",
-    write(text) {
-      store.draft(target.current, text);
-      if (target.current === chat) putIn();
-    },
+    write: (text) => store.draft(target.current, text),
     done: onDone,
     fail,
   });

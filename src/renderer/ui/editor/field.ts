@@ -4,7 +4,6 @@ import { hash } from "../../app/model/looks.ts";
 import { thisPage, write } from "../../app/surroundings/surroundings.ts";
 import { composing } from "../kit/keyboard.ts";
 import { createHistory, type Kind } from "./history.ts";
-import { comeIn } from "./meant.ts";
 import {
   between,
   type Caret,
@@ -288,7 +287,6 @@ export function createField(
     if (to) history.add(change, to, "outside");
     apply(change);
     draft = next;
-    comeIn(root);
     root.toggleAttribute("data-empty", draft === "");
     if (document.activeElement === root) surface.select(change.caret, stays ? from : undefined);
     if (typeof asked === "string") ask(query());

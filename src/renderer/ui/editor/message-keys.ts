@@ -1,5 +1,5 @@
+import { isMeant, onceMore } from "../../app/surroundings/meant.ts";
 import { composing } from "../kit/keyboard.ts";
-import { isMeant, onceMore } from "./meant.ts";
 
 interface Writing {
   /** A list of names or commands takes the key first; tells whether it did. */

@@ -1,5 +1,4 @@
 import { tellPage } from "../../app/surroundings/events.ts";
-import { putIn } from "../editor/meant.ts";
 
 interface Drafts {
   addToDraft(chat: string, text: string): void;
@@ -8,6 +7,5 @@ interface Drafts {
 /** Begins a text below what the person is writing in a chat, and leaves it to them there. */
 export function begin(store: Drafts, chat: string, text: string): void {
   store.addToDraft(chat, text);
-  putIn();
   tellPage("halvex:begun", { bot: chat });
 }

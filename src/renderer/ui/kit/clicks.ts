@@ -1,7 +1,7 @@
 import { approach } from "./into-view.ts";
 import { hadJustCome } from "./unasked.ts";
 
-export const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
+const controls = "button, a, input, label, [role=switch], [role=option], [role^=menuitem], [role=tab]";
 
 /** What Enter presses. */
 const pressed = "button, a, [type=checkbox], [type=radio]";

@@ -9,7 +9,6 @@ import {
 } from "react";
 import { useStore } from "../../app/store/store.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
-import { comeIn, isMeant, onceMore } from "../editor/meant.ts";
 import { Avatar } from "../kit/Avatar.tsx";
 import { useActing } from "../kit/acting.ts";
 import { classes } from "../kit/classes.ts";
@@ -56,7 +55,6 @@ export function QuickChat() {
         begin();
         tell();
         setChoosing(false);
-        comeIn(field.current);
         requestAnimationFrame(() => field.current?.focus());
       }),
     [host, begin, tell],
@@ -105,10 +103,7 @@ export function QuickChat() {
     const mod = event.metaKey || event.ctrlKey;
     if (event.key === "Tab" && !mod && !event.altKey) cycle(event.shiftKey ? -1 : 1);
     else if (event.key !== "Enter" || event.shiftKey) return;
-    else if (!event.repeat) {
-      if (isMeant() || farewell || nothing) send(mod);
-      else tell(onceMore);
-    }
+    else if (!event.repeat) send(mod);
     event.preventDefault();
   };
   /** A press on a button leaves the focus in the field, where the keys are heard. */
@@ -120,7 +115,6 @@ export function QuickChat() {
     <main
       className={styles.card}
       ref={card}
-      data-sends
       data-sent={sent && ""}
       onMouseDown={onMouseDown}
       onDragOver={(event) => event.preventDefault()}

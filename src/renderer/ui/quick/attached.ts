@@ -3,7 +3,6 @@ import type { Host } from "../../../shared/channels.ts";
 import type { Attachment } from "../../app/model/attachments.ts";
 import { prepare } from "../../app/surroundings/attach.ts";
 import { jpegWith } from "../../app/surroundings/pictures.ts";
-import { putIn } from "../editor/meant.ts";
 
 export const most = 6;
 
@@ -26,7 +25,6 @@ export function useFiles(host: Pick<Host, "convert">) {
        * can't go.
        */
       async add(chosen: readonly File[], origin: "file" | "paste"): Promise<boolean> {
-        putIn();
         const encode = jpegWith(host);
         const batch = Promise.all(chosen.slice(0, most).map((file) => prepare(file, origin, encode)));
         reading.add(batch);

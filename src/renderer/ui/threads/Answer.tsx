@@ -3,9 +3,9 @@ import { shape, string, written } from "../../../shared/read.ts";
 import { lastAsked, type UserLine } from "../../app/model/lines.ts";
 import { quoteOf } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
+import { comeIn } from "../../app/surroundings/meant.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { useFieldDictation } from "../dictation/useFieldDictation.ts";
-import { comeIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
@@ -87,7 +87,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     write(anew.aside ?? "");
     setQuote(anew.quoted ?? "");
     endAnew();
-    comeIn(field.current);
+    comeIn(threadKey);
   };
   const deliver = (words: string, shown = words) => {
     const message = quote ? `[回复：${quote}]\n${words}` : words;
@@ -138,7 +138,7 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
   });
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
-    <footer className={styles.answer} data-sends>
+    <footer className={styles.answer} data-sends={threadKey}>
       {anew.line !== undefined && (
         <p className={styles.quote}>
           <Icon name="pencil" size={14} />

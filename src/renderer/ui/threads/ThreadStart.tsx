@@ -2,7 +2,6 @@ import { use, useEffect, useState } from "react";
 import { string } from "../../../shared/read.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
-import { putIn } from "../editor/meant.ts";
 import { messageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
@@ -36,7 +35,6 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
   const goOnThere = (thread?: string) => {
     if (thread === undefined) return;
     goOnAt(`${thread} answer`, `${place} answer`, text);
-    putIn();
     onClose();
   };
   const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");

@@ -1,0 +1,46 @@
+/**
+ * Enter in a composer sends, unless it is the second press of one that was for something elsewhere, or words have come in
+ * there by themselves since the person last wrote or pressed there: these composers, as their `data-sends` names them.
+ */
+const strange = new Set<string>();
+/** When Enter was pressed elsewhere, unless they have written or pressed in a composer since. */
+let entered = Number.NEGATIVE_INFINITY;
+/** Whoever looks before they press again takes longer from when the key came up. */
+const soon = 1000;
+/** Whether the key that is being heard may send. */
+let meant = true;
+
+const composerOf = (target: EventTarget | null): string =>
+  (target instanceof Element && target.closest<HTMLElement>("[data-sends]")?.dataset.sends) || "";
+
+const listen = <K extends keyof WindowEventMap>(name: K, hear: (event: WindowEventMap[K]) => void) =>
+  globalThis.addEventListener?.(name, hear, true);
+
+function touch({ target }: Event): void {
+  const composer = composerOf(target);
+  if (composer === "") return;
+  strange.delete(composer);
+  entered = Number.NEGATIVE_INFINITY;
+}
+for (const name of ["beforeinput", "paste", "pointerdown"] as const) listen(name, touch);
+listen("keydown", (event) => {
+  const { key, repeat, target, timeStamp } = event;
+  const composer = composerOf(target);
+  meant = !repeat && !strange.has(composer) && timeStamp - entered > soon;
+  if (repeat || /^(?:Alt|Control|Meta|Shift)$/.test(key)) return;
+  if (composer === "" && key === "Enter") entered = timeStamp;
+  else touch(event);
+});
+listen("keyup", ({ key }) => {
+  if (key === "Enter" && entered > 0) entered = performance.now();
+});
+
+/** Whether Enter, which is being heard, may send what stands there. */
+export const isMeant = (): boolean => meant;
+
+/** Words have come by themselves into a chat's composer, or a thread's, or all that stood there have gone. */
+export const comeIn = (composer: string, any = true): unknown =>
+  any ? strange.add(composer) : strange.delete(composer);
+
+/** What a person reads whose Enter has sent nothing for that. */
+export const onceMore = "再按一次就发出去";
