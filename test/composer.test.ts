@@ -374,7 +374,11 @@ test("Enter sends, whatever was pressed elsewhere before, but not by the second 
   await type("明天见");
   await elsewhere("Enter");
   await keys("Enter");
-  expect(await sent()).toEqual([]);
+  const told = page.getByText("再按一次就发出去");
+  expect([await sent(), await told.count()]).toEqual([[], 1]);
+  await keys("Control+a", "Backspace");
+  await expect.poll(() => told.count()).toBe(0);
+  await type("后天见");
   await elsewhere("Escape");
   await keys("Enter");
   expect((await sent()).length).toBe(1);

@@ -43,8 +43,6 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { problem, beside, tell } = acting;
   /** Why nothing was sent just now. */
   const [early, setEarly] = useState("");
-  // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
-  useEffect(() => setEarly(""), [room && busy, chat]);
   const [waved, wave] = useState<readonly string[]>([]);
   const { files, coming, add, capture, seed, remove, release } = useAttached(chat, acting);
   const holds = files.length + coming > 0;
@@ -78,6 +76,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   useTurning({ chat, quote, rewriting, hidden, editor });
 
   const nothing = blank && coming === 0;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
+  useEffect(() => setEarly(""), [room && busy, chat, nothing]);
   const send = () => {
     dictation.settle();
     const draft = store.snapshot().drafts[chat] ?? "";
