@@ -78,7 +78,7 @@ export function createLink(tools: LinkTools) {
   /** Nothing once another attempt has taken its place. */
   async function open(run: number, fallback: string, bootstrapToken?: string): Promise<Outcome | undefined> {
     const current = () => run === attempt;
-    const merged = liveText();
+    let merge = liveText();
     let greeted = false;
     let linked = false;
     client?.stop();
@@ -90,6 +90,7 @@ export function createLink(tools: LinkTools) {
       member: keeper.read().descriptor?.access === "limited",
       async onReady() {
         if (!current()) return;
+        merge = liveText();
         greeted = true;
         linked = true;
         // A code is good for one time, and whoever sees that they are in may end the page at once.
@@ -102,7 +103,7 @@ export function createLink(tools: LinkTools) {
       },
       onUnknown: () => current() && greeted && write({ phase: "offline", reason: removedReason }),
       onEvent({ event, payload }) {
-        const told = current() && merged({ event, payload });
+        const told = current() && merge({ event, payload });
         if (told) tools.onEvent(told);
       },
     });

@@ -26,6 +26,8 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
   const halted = new Set<string>();
   /** Room chat id to the member who answers now. */
   const speaking = new Map<string, string>();
+  /** Room chat id to what ends its wait for the link. */
+  const waiting = new Map<string, () => void>();
 
   /** A Bot that is not listed has none, not even one called "constructor". */
   const names = (): Record<string, string> => {
@@ -79,7 +81,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     const words = envelope({ text, room, me, names: names(), context: contextOf(chat, me, text) });
     const message = quote ? `[回复：${quoteOf(quote.text)}]\n${words}` : words;
     const stopped = await core.replyTo(chat, sessionKey, longestReply, async () => {
-      await setOut(core);
+      await Promise.race([setOut(core), new Promise<void>((end) => waiting.set(chat, end))]);
       if (halted.has(chat)) throw new NotSent("已经停下了");
       // Whoever has it already gets nothing new under the same key.
       await post(core, chat, { sessionKey, agentId: me, message, idempotencyKey: `${nonce}-${me}` });
@@ -171,6 +173,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
 
     async stopRoom(chat: string): Promise<void> {
       halted.add(chat);
+      waiting.get(chat)?.();
       const gid = gidOf(chat);
       // Another device may have asked, and several at once.
       const abort = (agentId: string) =>

@@ -787,8 +787,7 @@ test("a room's message that is stopped before it has left comes back", async () 
   answers.reconnect = () => pass(20_000).then(() => setLink({ phase: "ready" }));
   const sent = store.send(room, "先别发");
   await store.stop(room);
-  await pass(10_000);
-  expect(store.busy(room)).toBe(true);
+  expect(store.busy(room)).toBe(false);
   expect(await sent).toBe(false);
   expect([store.snapshot().drafts[room], faultIn(store, room)]).toEqual(["先别发", "已经停下了"]);
   expect(asked("chat.send")).toEqual([]);
