@@ -1,7 +1,6 @@
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
 import type { QuotesCard as Quotes, StockQuote } from "../../../app/model/results.ts";
-import { FadeImg } from "../../kit/Picture.tsx";
-import { isPersonal } from "../../message/markdown/personal.ts";
+import { WebPicture } from "../../message/WebPicture.tsx";
 import type { CardProps } from "../card-place.ts";
 import { logoAddress } from "../cloud.ts";
 import { joined } from "../parts/card-texts.ts";
@@ -104,26 +103,12 @@ function Group({ group: { title, items }, card, expanded, onToggle }: GroupProps
 }
 
 function QuoteMark({ quote: { name, symbol, logo }, market }: { quote: StockQuote; market: string }) {
-  const [failed, setFailed] = useState(0);
-  const pictures = [logo, symbol && logoAddress(symbol, market)];
-  const picture = pictures.filter((one) => one && !isPersonal(one, true))[failed];
-  if (picture) {
-    return (
-      <span className={styles.logo} data-picture="" aria-hidden="true">
-        <FadeImg
-          key={picture}
-          src={picture}
-          loading="lazy"
-          referrerPolicy="no-referrer"
-          onError={() => setFailed((count) => count + 1)}
-        />
-      </span>
-    );
-  }
   const { letter, colour } = markOf(name || symbol);
   return (
-    <span className={styles.logo} style={{ background: hue(colour) }} aria-hidden="true">
-      {letter}
+    <span className={styles.logo} style={{ "--hue": hue(colour) } as CSSProperties} aria-hidden="true">
+      <WebPicture src={logo}>
+        <WebPicture src={symbol && logoAddress(symbol, market)}>{letter}</WebPicture>
+      </WebPicture>
     </span>
   );
 }

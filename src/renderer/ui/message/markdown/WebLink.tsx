@@ -127,7 +127,7 @@ function LinkCard({ href, fallback }: LinkCardProps) {
   const address = preview && hostOf(preview.url) === hostOf(href) ? preview.url : href;
   return (
     <a className={styles.card} href={href} target="_blank" rel="noreferrer">
-      <WebPicture className={styles.picture} src={preview?.image} />
+      <WebPicture className={styles.picture} src={preview?.image} fetched />
       <span className={styles.words}>
         {preview || failed ? (
           <>

@@ -111,8 +111,8 @@ test.each([
   ["https://a:b@c.cn/d 是", '<a href="https://a:b@c.cn/d">https://a:b@c.cn/d</a> 是'],
   ["问 a.b@c.cn。", '问 <a href="mailto:a.b@c.cn">a.b@c.cn</a>。'],
   // Drawing it would answer the invitation.
-  ["![不去](https://a.cn/rsvp?no)", '<a href="https://a.cn/rsvp?no">不去</a>'],
-  ["[![](https://a.cn/rsvp?no)](https://b.cn)", '<a href="https://b.cn">图片</a>'],
+  ["![不去](https://a.cn/rsvp?key=1)", '<a href="https://a.cn/rsvp?key=1">不去</a>'],
+  ["[![](https://a.cn/rsvp?key=1)](https://b.cn)", '<a href="https://b.cn">图片</a>'],
   // Prices and ranges are no marks.
   ["$500 到 $20", "$500 到 $20"],
   ["5*3=15，4*2=8，2**10", "5*3=15，4*2=8，2**10"],
@@ -324,27 +324,24 @@ test.each([
 });
 
 test("what a look might decline, confirm or use up is not fetched unasked", () => {
+  const answering = [
+    "https://mail.example/rsvp/decline?token=8f3a9c77d1",
+    "https://list.example/unsubscribe/7f9c24e5-2d1a-4b8e-9c3f-0a1b2c3d4e5f/pixel.gif",
+  ];
   const personal = [
     "https://calendar.example/respond?answer=2",
     "https://news.example/unsubscribe/lin",
     "https://shop.example/orders?access_token=x",
     "https://shop.example/r/Zk3v9QpL7xT2mN8bWc4R",
-    "https://mail.example/7f9c24e5-2d1a-4b8e-9c3f-0a1b2c3d4e5f",
-    "https://calendar.example/invite/8f3a9c77d1.png?token=8f3a9c77d1",
+    "https://files.example/assets/7f9c24e5-2d1a-4b8e-9c3f-0a1b2c3d4e5f",
+    "https://parks.example/magic-kingdom/castle.webp",
   ];
   const open = [
     "https://example.com/2026/12/24/how-our-correspondents-work",
     "https://video.example/watch?v=dQw4w9WgXcQ",
     "https://shop.example/item/100012345678901234567890?page=2",
   ];
-  const pictures = [
-    "https://pic.example/v2-0f1e2d3c4b5a69788796a5b4c3d2e1f0_720w.jpg?sig=Zk3v9QpL7xT2mN8bWc4R",
-    "https://pic.example/mmbiz_png/Zk3v9QpL7xT2mN8bWc4R/640",
-    "https://parks.example/magic-kingdom/castle.webp",
-  ];
-  expect([...personal, ...open, ...pictures].filter((one) => isPersonal(one))).toEqual([
-    ...personal,
-    ...pictures,
-  ]);
-  expect([...personal, ...open, ...pictures].filter((one) => isPersonal(one, true))).toEqual(personal);
+  const all = [...answering, ...personal, ...open];
+  expect(all.filter((one) => isPersonal(one))).toEqual([...answering, ...personal]);
+  expect(all.filter((one) => isPersonal(one, true))).toEqual(answering);
 });

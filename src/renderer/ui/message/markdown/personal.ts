@@ -8,12 +8,9 @@ const uuid = /[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}/i;
 const isLot = (told: string): boolean =>
   uuid.test(told) || (told.match(/[a-z\d]{20,}/gi) ?? []).some((run) => /\d[a-z]/i.test(run));
 
-/** What the path of a picture's file says. Its name is often such a lot of letters, and the address is signed. */
-const picture = /(?<![a-z\d])(?:avif|gif|jpe?g|png|svg|webp|images?|img|photos?)(?![a-z\d])/i;
-
 /**
- * Whether an address may be known to one person alone, such as the one by which an invitation is declined. What is to be
- * shown as a `drawn` picture may be one.
+ * Whether an address may be known to one person alone, such as the one by which an invitation is declined. So may that of
+ * any picture: to be `drawn`, it must not name such a deed as well.
  */
 export function isPersonal(address: string, drawn = false): boolean {
   if (!/^https?:/i.test(address) || !URL.canParse(address)) return false;
@@ -21,5 +18,5 @@ export function isPersonal(address: string, drawn = false): boolean {
   const told = pathname + search + hash;
   const deed = deeds.test(told);
   const own = isLot(told) || [...searchParams.keys()].some((name) => keys.test(name));
-  return drawn && picture.test(pathname) ? deed && own : deed || own;
+  return drawn ? deed && own : deed || own;
 }
