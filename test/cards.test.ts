@@ -293,6 +293,21 @@ const cases: [
     "以 US$364 预订 全日空 往返，NRT 9:40→PVG 12:25 和 PVG 13:35→NRT 17:25，经济舱",
   ],
   [
+    "很多航班",
+    found("many", {
+      kind: "flights",
+      items: [flights[0], ...Array(11).fill({ ...flights[1], note: "自己取行李，".repeat(20) })],
+    }),
+    async (card, page) => {
+      const book = card.getByRole("button", { name: "预订航班" });
+      // The first press leads to the flight that is chosen.
+      await book.click();
+      await page.waitForTimeout(500);
+      await book.click();
+    },
+    expect.stringContaining("8:00→PVG"),
+  ],
+  [
     "行程",
     found("trip", {
       kind: "itinerary",

@@ -3,10 +3,12 @@ import { noteMove } from "./settled.ts";
 
 /**
  * Of a card that is taller than the window a chat shows the end: its buttons, and not what they allow. Whoever agrees
- * before its beginning was in sight is led there instead, as the function beside the card's `ref` tells.
+ * before that was in sight is led there instead, as the function beside the card's `ref` tells. It is what is chosen in the
+ * card, or its beginning.
  */
 export function useBeginning(asked?: unknown): [card: RefObject<HTMLElement | null>, leads: () => boolean] {
   const card = useRef<HTMLElement>(null);
+  const chosen = () => card.current!.querySelector("[data-selected]");
   const seen = useRef(false);
   // biome-ignore lint/correctness/useExhaustiveDependencies: what is asked for anew has to be seen anew
   useEffect(() => {
@@ -17,7 +19,7 @@ export function useBeginning(asked?: unknown): [card: RefObject<HTMLElement | nu
       },
       { threshold: 0.9 },
     );
-    observer.observe(card.current!.firstElementChild!);
+    observer.observe(chosen() ?? card.current!.firstElementChild!);
     return () => observer.disconnect();
   }, [asked]);
   const leads = () => {
@@ -25,7 +27,8 @@ export function useBeginning(asked?: unknown): [card: RefObject<HTMLElement | nu
     seen.current = true;
     const top = () => card.current!.getBoundingClientRect().top;
     const before = top();
-    card.current!.scrollIntoView({ block: "start", behavior: "instant" });
+    const row = chosen();
+    (row ?? card.current!).scrollIntoView({ block: row ? "center" : "start", behavior: "instant" });
     const moved = Math.abs(top() - before) > 1;
     if (moved) noteMove();
     return moved;

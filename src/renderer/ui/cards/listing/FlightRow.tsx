@@ -36,9 +36,11 @@ export function FlightRow({ item, selected, expanded, onSelect, onExpand }: Flig
         <Thumb src={logoOf(item)} label={airline} frame={logoFrame} whole />
         <span className={styles.middle}>
           <span>
-            <b>{airline}</b> <small>{cabin}</small>
+            {/* Who books it says its number and day, too. */}
+            <b>{airline}</b> <small>{joined(said(item.flight), cabin)}</small>
           </span>
           <span className={styles.times}>
+            <small>{said(item.date)}</small>{" "}
             <span>
               <small>{said(from)}</small> {said(depart)}
             </span>{" "}
@@ -47,8 +49,6 @@ export function FlightRow({ item, selected, expanded, onSelect, onExpand }: Flig
               {later && <sup>{later}</sup>}
             </span>
           </span>
-          {/* Who books it says these, too. */}
-          <small>{joined(said(item.flight), said(item.date))}</small>
           {note && <span className={styles.warning}>{note}</span>}
         </span>
         <span className={styles.end}>

@@ -17,8 +17,6 @@ export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
   const answers = useAnswers(listing, place);
   const { isGiven, isOff, early, answer } = answers;
-  // The first flight is chosen until the person chooses another.
-  const [frame, leads] = useBeginning();
   // The Bot's result may replace what was asked for, with other flights.
   const out = useOneOf("flight", items, stillIn);
   const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];
@@ -29,6 +27,8 @@ export function Flights({ listing, place }: ListingProps) {
 
   const chosen = returning ? back : out;
   const book = out.one && (returning ? back.one && bookBoth(out.one, back.one) : bookOne(out.one));
+  // The first flight is chosen until the person chooses another.
+  const [frame, leads] = useBeginning(book);
   const search = out.one && usable.length === 0 ? askReturn(out.one, returnSubtitle) : undefined;
   const flights = returning ? usable : items;
   const [head, under] = returning ? [returnTitle, returnSubtitle] : [title, subtitle];
@@ -82,7 +82,7 @@ export function Flights({ listing, place }: ListingProps) {
             tone="main"
             disabled={!out.one || (search !== undefined && isOff(search))}
             early={search !== undefined && early}
-            onClick={() => (search === undefined ? step(true) : leads() || answer(search))}
+            onClick={() => leads() || (search === undefined ? step(true) : answer(search))}
           >
             {search !== undefined && isGiven(search) ? "已请 Bot 查返程" : "选择返程航班"}
           </Button>
