@@ -22,7 +22,7 @@ export function PagesSection({ pages }: { pages: readonly Page[] }) {
 
 function PageRow({ page }: { page: Page }) {
   const { put, fresh } = usePages();
-  const { problem, act } = useActing();
+  const acting = useActing();
   return (
     <>
       <div className={styles.row}>
@@ -31,7 +31,7 @@ function PageRow({ page }: { page: Page }) {
           type="button"
           className={styles.words}
           title="打开"
-          onClick={() => void act("open", () => openPage(page, fresh))}
+          onClick={() => void acting.act("open", () => openPage(page, fresh))}
         >
           <b>{page.title}</b>
           <span>
@@ -40,10 +40,10 @@ function PageRow({ page }: { page: Page }) {
           </span>
         </button>
         <span className={page.shared ? styles.answers : styles.shy}>
-          <ShareButton page={page} size={28} onChange={put} />
+          <ShareButton page={page} acting={acting} size={28} onChange={put} />
         </span>
       </div>
-      <Problem text={problem} />
+      <Problem text={acting.problem} />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useRemote } from "../../app/surroundings/remote.ts";
-import { useActing } from "../kit/acting.ts";
+import { type Acting, useActing } from "../kit/acting.ts";
 import { Button, type ButtonProps } from "../kit/Button.tsx";
 import { Confirm } from "../kit/Confirm.tsx";
 import { Copy } from "../kit/Copy.tsx";
@@ -23,7 +23,7 @@ export function PageCard({ card }: CardProps<"page">) {
     persist: false,
   });
   const looking = !known || look.loading;
-  const opening = useActing();
+  const acting = useActing();
 
   const state = page
     ? joined("网页", ageText(page.updatedAt), page.shared && "已分享")
@@ -43,12 +43,12 @@ export function PageCard({ card }: CardProps<"page">) {
         <>
           {!page.shared && !guest && <Note tone="quiet">分享之后，任何拿到链接的人都能打开</Note>}
           <Actions>
-            <Button tone="main" onClick={() => opening.act("open", () => openPage(page, fresh))}>
+            <Button tone="main" onClick={() => acting.act("open", () => openPage(page, fresh))}>
               打开
             </Button>
-            <ShareButton page={page} onChange={put} />
+            <ShareButton page={page} acting={acting} onChange={put} />
           </Actions>
-          {opening.problem && <Note tone="error">{opening.problem}</Note>}
+          {acting.problem && <Note tone="error">{acting.problem}</Note>}
         </>
       ) : looking ? (
         <Actions>
@@ -68,14 +68,15 @@ export function PageCard({ card }: CardProps<"page">) {
 
 interface ShareButtonProps extends Pick<ButtonProps, "size"> {
   page: Page;
+  /** What fails is told where there is room for it. */
+  acting: Acting;
   onChange(page: Page): void;
 }
 
 /** Shares a page with everybody who has its address, and takes that back. A guest gets the address of a shared one. */
-export function ShareButton({ page, onChange, size }: ShareButtonProps) {
+export function ShareButton({ page, acting: { busy, act }, onChange, size }: ShareButtonProps) {
   const { host } = usePage();
   const guest = useMember();
-  const { busy, problem, act } = useActing();
   const [asking, setAsking] = useState(false);
   // It comes once the page is known, maybe under a press that was meant for something else.
   const settled = useSettled(page.shared);
@@ -89,7 +90,7 @@ export function ShareButton({ page, onChange, size }: ShareButtonProps) {
     await act(`share ${on}`, work);
     return changed;
   };
-  /** What failed is told below, and nothing is copied. */
+  /** Where that failed, nothing is copied. */
   const shared = async () => (await change(true))?.shareUrl || Promise.reject(new Error("not shared"));
 
   if (guest && !page.shared) return null;
@@ -103,7 +104,7 @@ export function ShareButton({ page, onChange, size }: ShareButtonProps) {
         title={page.shared ? undefined : shareHint}
         text={page.shared ? (page.shareUrl ?? "") : shared}
       >
-        {page.shared ? "拷贝链接" : busy ? "正在分享…" : "分享"}
+        {page.shared ? "拷贝链接" : busy === "share true" ? "正在分享…" : "分享"}
       </Copy>
       {page.shared && !guest && (
         <Button
@@ -115,7 +116,6 @@ export function ShareButton({ page, onChange, size }: ShareButtonProps) {
           收回分享
         </Button>
       )}
-      {problem && <Note tone="error">{problem}</Note>}
       {asking && (
         <Confirm
           action="收回分享"
