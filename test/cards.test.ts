@@ -142,23 +142,31 @@ const cases: [
     "a window seat",
   ],
   [
+    "学会",
+    shown("learnt", { kind: "skill", name: "reports", note: "" }),
+    (card) => card.getByRole("button", { name: "收下" }).click(),
+    "收下「reports」这个技能",
+  ],
+  [
     "技能",
     shown("skill", { kind: "skill", name: "weekly", note: "把周报排得更整齐" }),
     async (card) => {
-      const drafts = [{ id: "d", skillName: "weekly" }];
-      gateway.switches.trouble({ at: "skills.workshop.list", answer: { drafts } });
-      const content = "先看一眼\n".repeat(90);
-      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content }, times: 1 });
-      gateway.switches.trouble({ at: "skills.workshop.read", answer: { content: "再转发给他" } });
-      const keep = card.getByRole("button", { name: "收下" });
-      await keep.click();
+      const draft = (content: string) => {
+        gateway.switches.calm();
+        const drafts = [{ id: "d", skillName: "weekly" }];
+        gateway.switches.trouble({ at: "skills.workshop.list", answer: { drafts } });
+        gateway.switches.trouble({ at: "skills.workshop.read", answer: { content } });
+      };
+      draft("先看一眼\n".repeat(90));
       await card.getByText(/还有 \d+ 行/).waitFor();
       await card.page().waitForTimeout(500);
+      const keep = card.getByRole("button", { name: "收下" });
       await keep.click();
       await card.getByText(/还有 \d+ 行/).waitFor({ state: "detached" });
       await card.page().waitForTimeout(500);
       // Its end doesn't come into sight by itself.
       expect((await keep.boundingBox())!.y).toBeGreaterThan(await card.page().evaluate(() => innerHeight));
+      draft("再转发给他");
       await keep.click();
       await card.getByText("再转发给他").waitFor();
       await card.page().waitForTimeout(500);

@@ -1,6 +1,14 @@
 import { expect, test } from "vitest";
 import type { Host } from "../../shared/channels.ts";
-import { asItStands, blocker, decide, preview, type RuleChange, readPending } from "./pending-changes.ts";
+import {
+  asItStands,
+  blocker,
+  decide,
+  draftedText,
+  preview,
+  type RuleChange,
+  readPending,
+} from "./pending-changes.ts";
 
 /** A host that answers from a table and notes what it was asked. */
 function hostOf(answers: Record<string, unknown>) {
@@ -123,4 +131,11 @@ test("a skill's draft is held against the skill that it replaces", async () => {
   const item = { kind: "skill", id: "d", name: "周报", summary: "", replaces: true, at: 0 } as const;
   expect(await preview(host, "a", item)).toEqual({ before: "旧的\n我加的", after: "旧的\n它加的" });
   expect(await preview(host, "a", { ...item, replaces: false })).toMatchObject({ before: "" });
+});
+
+test("a gateway without a workshop has no draft to read, and one that is out of reach may have", async () => {
+  const read = (problem: string) =>
+    draftedText(hostOf({ "skills.workshop.list": new Error(problem) }), "a", "周报");
+  expect(await read("unknown method: skills.workshop.list")).toBe("");
+  await expect(read("断线了")).rejects.toThrow("断线了");
 });

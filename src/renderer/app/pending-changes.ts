@@ -99,7 +99,11 @@ export async function asItStands<T extends PendingChange>(host: Remote, botId: s
  * otherwise in the chat: then it is the latest draft.
  */
 export async function draftedText(host: Remote, botId: string, skill: string): Promise<string> {
-  const drafts = skillChanges(record(await host.call("skills.workshop.list", { agentId: botId })));
+  const workshop = await host.call("skills.workshop.list", { agentId: botId }).catch((error) => {
+    // Not every gateway has one.
+    if (!/unknown method/i.test(messageOf(error))) throw error;
+  });
+  const drafts = skillChanges(record(workshop));
   const named = drafts.filter(({ name }) => name === skill);
   const [latest] = (named.length > 0 ? named : drafts).sort((one, other) => other.at - one.at);
   if (!latest) return "";

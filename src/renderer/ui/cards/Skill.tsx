@@ -1,6 +1,6 @@
-import { useState } from "react";
 import { visible } from "../../../shared/visible.ts";
-import { changedMeanwhile, draftedText } from "../../app/pending-changes.ts";
+import { draftedText } from "../../app/pending-changes.ts";
+import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
 import { useBeginning } from "./beginning.ts";
@@ -11,28 +11,22 @@ import { Actions, Frame, Head, Note } from "./parts/Frame.tsx";
 import { useSettled } from "./settled.ts";
 import { unfold } from "./unread.ts";
 
-const nothingDrafted = "现在没有等你确认的草稿。等它写好再收下；已经处理过的，不用再点。";
-
 /** What the Bot has learned, and keeps only if the person agrees to what it says. */
 export function SkillCard({ card, place }: CardProps<"skill">) {
   const { host } = usePage();
-  const { problem, note, act, tell } = useActing();
-  const [text, setText] = useState<string>();
+  const { problem, act } = useActing();
+  const { chat, bot, live, answer, send } = place;
+  const id = `skill ${chat} ${bot} ${card.name}`;
+  const read = () => draftedText(host, bot, card.name);
+  const { data: text = "", update } = useRemote(answer === undefined ? id : undefined, read, {
+    persist: false,
+    anew: live,
+  });
   const settled = useSettled(text);
   const [frame, leads] = useBeginning(text);
-  const name = `skill ${place.chat} ${card.name}`;
   const keep = (answer: string) => {
-    if (!settled || (text && leads()) || unfold([{ id: name }])) return;
-    void act(
-      "read",
-      () => draftedText(host, place.bot, card.name),
-      (drafted) => {
-        if (!drafted) return tell(nothingDrafted);
-        if (drafted === text) return place.send(answer);
-        setText(drafted);
-        if (text) tell(changedMeanwhile);
-      },
-    );
+    if (!settled || (text && leads()) || unfold([{ id }])) return;
+    void act("keep", () => read().then((now) => (now === text ? send(answer) : update(now))));
   };
   return (
     <Frame label={`学会了「${card.name}」`} ref={frame}>
@@ -41,10 +35,10 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
       {text && (
         <>
           <Note>收下后它会照着这些做。</Note>
-          <Exact key={text} card={name} text={visible(text)} />
+          <Exact key={text} card={id} text={visible(text)} />
         </>
       )}
-      {(problem || note) && <Note tone="error">{problem || note}</Note>}
+      {problem && <Note tone="error">{problem}</Note>}
       <Actions>
         <Choose card={card} place={{ ...place, send: keep }} choice="收下" chosen="已收下" tone="main">
           收下
