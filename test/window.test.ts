@@ -379,6 +379,14 @@ test("a double click and a key that is held do what one press does", async () =>
   await page.getByRole("textbox", { name: "给 小满 发消息" }).fill("明天东京天气怎么样？");
   await page.getByRole("button", { name: "发送" }).dblclick({ delay: 100 });
   await page.getByText("收到：「明天东京天气怎么样？」").last().waitFor();
+  const said = page.getByRole("log").getByText(/明天东京天气怎么样？/);
+  for (const line of [said.first(), said.last()]) {
+    await line.click({ button: "right" });
+    await page.getByRole("menuitem", { name: "置顶" }).click();
+  }
+  await page.getByRole("button", { name: "取消置顶" }).dblclick({ delay: 100 });
+  await page.waitForTimeout(300);
+  expect(await page.getByRole("button", { name: "置顶消息" }).count()).toBe(1);
 
   await page.getByTitle("查看详情").dblclick({ delay: 100 });
   await page.getByRole("complementary", { name: "小满 的资料" }).waitFor();

@@ -32,6 +32,8 @@ export function MemoryRow({ item, busy, onForget }: MemoryRowProps) {
           aria-description={reference ? undefined : item.text}
           label={reference ? `删掉参考资料 ${item.text}` : "忘掉这条"}
           hint={reference ? "删掉这份参考资料" : "忘掉这条"}
+          // The next one may take over its id, and this button with it.
+          value={item.text}
           disabled={busy}
           onClick={onForget}
         />

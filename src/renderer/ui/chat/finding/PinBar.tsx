@@ -42,6 +42,7 @@ export function PinBar() {
       <IconButton
         name="close"
         label="取消置顶"
+        value={pin.id}
         iconSize={13}
         onClick={() => store.pinLine(chat, pin, "", false)}
       />
