@@ -138,21 +138,21 @@ test("a person connects an app and a server of their own, though the gateway sta
   await press(apps, "连接");
   await apps.getByRole("combobox", { name: "查看和搜索" }).waitFor();
 
-  const add = async (address: string, token = "") => {
+  const add = async (address: string, token = "", name = new URL(address).hostname) => {
     await press(apps, "返回");
     await press(apps, /^MCP 服务器/);
-    await apps.getByLabel("名字").fill(new URL(address).hostname);
+    await apps.getByLabel("名字").fill(name);
     await apps.getByLabel("地址").fill(address);
     await apps.getByLabel("Bearer 令牌").fill(token);
     await press(apps, "添加");
   };
-  await add("https://fixed.example/mcp", "token-1");
+  await add("https://fixed.example/mcp", "token-1", "slack");
   await apps.getByText("https://fixed.example/mcp").waitFor();
   const written = await ask("config.get");
-  expect(written).toContain("fixed-example");
+  expect(written).toContain("fixed.example");
   expect(written).not.toContain("token-1");
-  // To take back what its tools were allowed.
-  await press(apps, /fixed-example .*能用/);
+  // To take back what its tools were allowed. It is named like an app.
+  await press(apps, /^slack .*能用/);
   await apps.getByRole("combobox", { name: "改动、发送、删除" }).waitFor();
   await press(apps, "返回");
 

@@ -19,8 +19,8 @@ interface AppsProps {
   onClose(): void;
 }
 
-/** What the sheet shows. */
-type AppsView = "browse" | "custom" | "connected" | { id: string };
+/** What the sheet shows. A server of the person's own may be named like an app. */
+type AppsView = "browse" | "custom" | "connected" | { id: string; server?: boolean };
 
 /** The apps, servers and parts of this Mac that the Bots can use. */
 export function Apps({ start, onClose }: AppsProps) {
@@ -45,7 +45,7 @@ export function Apps({ start, onClose }: AppsProps) {
     keepBrowsed();
     setView(next);
   };
-  const openApp = (id: string) => open({ id });
+  const openApp = (id: string, server = false) => open({ id, server });
   const switchAbility = async (id: string, on: boolean) =>
     setLocal(await host.setLocal({ channels: { [id]: on } }));
 
@@ -91,8 +91,9 @@ export function Apps({ start, onClose }: AppsProps) {
         />
       );
     if (!known) return null;
-    const { id } = view;
-    const link = known.connections.find((one) => one.id === id);
+    const { id, server } = view;
+    const { catalog, connections } = server ? { catalog: [], connections: [] } : known;
+    const link = connections.find((one) => one.id === id);
     const app = link ? appOf(link) : id;
     return (
       <Detail
@@ -100,10 +101,10 @@ export function Apps({ start, onClose }: AppsProps) {
         id={id}
         problem={problem}
         signIns={signIns}
-        entry={known.catalog.find((one) => one.id === app)}
+        entry={catalog.find((one) => one.id === app)}
         link={link}
-        accounts={known.connections.filter((one) => appOf(one) === app)}
-        alternate={known.catalog.find(({ alternateOf }) => alternateOf === id)}
+        accounts={connections.filter((one) => appOf(one) === app)}
+        alternate={catalog.find(({ alternateOf }) => alternateOf === id)}
         servers={servers}
         onOpen={openApp}
         onBack={browse}

@@ -28,7 +28,7 @@ interface ConnectedProps {
   servers: readonly McpServer[];
   local?: LocalSettings;
   onBack(): void;
-  onOpen(id: string): void;
+  onOpen(id: string, server?: boolean): void;
   onChanged(): void;
 }
 

@@ -11,7 +11,7 @@ import { Section, State, Words } from "./Listed.tsx";
 
 interface ServersProps {
   servers: readonly McpServer[];
-  onOpen(id: string): void;
+  onOpen(id: string, server: boolean): void;
   onChanged(): void;
 }
 
@@ -37,7 +37,7 @@ export function Servers({ servers, onOpen, onChanged }: ServersProps) {
       )}
       {servers.map(({ id, name, reason, toolCount, url, transport, state }) => (
         <div key={id} className={styles.server}>
-          <button type="button" className={styles.entry} onClick={() => onOpen(id)}>
+          <button type="button" className={styles.entry} onClick={() => onOpen(id, true)}>
             <AppTile id={id} name={name || id} size={40} />
             <Words
               name={name || id}
