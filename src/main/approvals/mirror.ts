@@ -1,6 +1,7 @@
 import { toolName } from "../../shared/local.ts";
 import { record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
+import { gated } from "../bridge/tool-texts.ts";
 
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
@@ -23,6 +24,12 @@ interface Mirror {
   id: string;
 }
 
+/** What is asked, in none of the Bot's words. To the settings the end of a recording is one with its beginning. */
+function kindOf({ command, title }: Approval): string {
+  if (gated.has(command)) return "使用 App";
+  return command === "meeting.stop" ? title : toolName(command);
+}
+
 /**
  * Tells the person's other devices that this computer waits for an answer, and nothing more: guests read it, too, and the
  * gateway tells nobody who answered.
@@ -42,8 +49,7 @@ export class Mirrors {
     const { deviceName, waits } = this.#tools;
     if (card.command === "vault.use" || this.#asking.has(card.id)) return;
     this.#asking.add(card.id);
-    const what = card.category === "screen" ? "使用 App" : toolName(card.command);
-    const id = await this.#request(card, `在 ${await deviceName()} 上${what}`);
+    const id = await this.#request(card, `在 ${await deviceName()} 上${kindOf(card)}`);
     this.#asking.delete(card.id);
     if (waits(card.id)) this.#open.set(card.id, { card, id });
     else if (id) this.#resolve(id, "deny");
