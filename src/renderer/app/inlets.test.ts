@@ -40,6 +40,7 @@ function gateway(before: Record<string, unknown>, live: Record<string, unknown> 
     },
     async session(path: string, init: { method: string }) {
       asked.push(`${init.method} ${path}`);
+      if (init.method === "DELETE") throw new Error("云端没应答");
       return { state: "connected", env: "TOKEN" };
     },
     async hostAction(action: string) {

@@ -332,7 +332,7 @@ export async function disconnectInlet(tools: Tools, bot: string, kind: InletKind
     await dropSecrets(
       tools.host,
       kind.fields.map(({ key }) => secretOf(kind.id, account, key)),
-    );
+    ).catch(() => {});
   return true;
 }
 

@@ -9,6 +9,7 @@ import {
   checkInName,
   checkInOf,
   checkInPrompt,
+  jobsOf,
   type Routine,
   type RoutineRun,
   routinesOf,
@@ -124,8 +125,7 @@ export async function removeRoutines(
   bot: string,
   onEnded: (name: string) => void,
 ): Promise<void> {
-  for (const { id, agentId, name } of records(record(await listing(tools)).jobs)) {
-    if (agentId !== bot) continue;
+  for (const { id, name } of jobsOf(await listing(tools), bot)) {
     await removeRoutine(tools, string(id));
     onEnded(string(name));
   }

@@ -63,7 +63,8 @@ export const weekdays = ["周日", "周一", "周二", "周三", "周四", "周�
 /** The first of the values that is a list. */
 const firstList = (...values: unknown[]): readonly unknown[] => list(values.find(Array.isArray));
 
-function jobsOf(answer: unknown, botId: string): Raw[] {
+/** All that runs by itself for a Bot, from the answer to "cron.list". */
+export function jobsOf(answer: unknown, botId: string): Raw[] {
   const { jobs, items } = record(answer);
   return firstList(jobs, items, answer)
     .filter(isRecord)

@@ -72,7 +72,13 @@ test("a Bot that was only half made is listed, so that it can be deleted", async
 });
 
 test("a Bot goes only once it neither reports nor answers elsewhere", async () => {
-  const { store, pass, answers } = await enter();
+  const { store, pass, answers } = await enter({
+    /** Some routines name no more than the session that they run in. */
+    async "cron.list"(params, real) {
+      const { jobs } = (await real(params)) as { jobs: object[] };
+      return { jobs: jobs.map((job) => ({ ...job, agentId: undefined })) };
+    },
+  });
   const { host } = store;
   await setCheckIn(store, "digest", "daily");
   const bot = { id: "digest", name: "小满" };
