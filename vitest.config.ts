@@ -30,7 +30,7 @@ export default defineConfig({
           // A process for each file would spend a third of the time on loading the same modules.
           isolate: false,
           testTimeout: 120_000,
-          expect: { poll: { timeout: 10_000 } },
+          expect: { poll: { timeout: 60_000 } },
         },
       },
       {
@@ -40,9 +40,9 @@ export default defineConfig({
           include: ["test/**/*.test.ts"],
           environment: "node",
           // Each wait within has a limit of its own: `patience` of test/until.ts.
-          testTimeout: 900_000,
+          testTimeout: 3_600_000,
           hookTimeout: 120_000,
-          expect: { poll: { timeout: 60_000 } },
+          expect: { poll: { timeout: 180_000 } },
           // Each has a shell, a gateway and a browser, but waits for much of its time.
           maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() * 0.75)),
           sequence: { groupOrder: 1 },

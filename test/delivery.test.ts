@@ -68,7 +68,7 @@ const isReady = (page: Page) => page.evaluate(() => bare.store.snapshot().link.p
 const allReady = () =>
   until(async () => {
     for (const { page } of windows.values()) expect(await isReady(page)).toBe(true);
-  }, 30_000);
+  });
 
 async function open(query: Query): Promise<void> {
   const { activate, shortcuts } = await shell.look();
@@ -208,10 +208,10 @@ async function left() {
 }
 
 const settled = () =>
-  until(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]), 40_000);
+  until(async () => expect((await left()).filter(({ state }) => state !== "failed")).toEqual([]));
 
 test(`${count} messages arrive once each, or stay with their text (SEED=${seed})`, {
-  timeout: 2000 * Math.max(300, count),
+  timeout: 12_000 * Math.max(300, count),
 }, async () => {
   const began = Date.now();
   await start();

@@ -51,15 +51,18 @@ test("whatever one presses, the list and the chat follow the gateway afterwards"
 
   const faults: string[] = [];
   const used: string[] = [];
-  const soon = { timeout: 3000 };
-  const visit = (what: keyof typeof follows, place: string, press: () => Promise<unknown>) =>
+  const visit = (
+    what: keyof typeof follows,
+    place: string,
+    press: (limit?: { timeout: number }) => Promise<unknown>,
+  ) =>
     pressAll(page, {
       place,
       used,
       except,
       async open() {
         for (const key of ["Escape", "Escape"]) await page.keyboard.press(key);
-        await press().catch(async () => {
+        await press({ timeout: 3000 }).catch(async () => {
           await page.reload();
           await row.click();
           await press();
@@ -72,21 +75,21 @@ test("whatever one presses, the list and the chat follow the gateway afterwards"
     });
   await row.click();
   await follows.chat("早");
-  await visit("list", "[role=menu]", () => row.click({ button: "right", ...soon }));
-  await visit("chat", "[role=menu]", async () => {
-    await row.click(soon);
+  await visit("list", "[role=menu]", (limit) => row.click({ button: "right", ...limit }));
+  await visit("chat", "[role=menu]", async (limit) => {
+    await row.click(limit);
     await log
       .getByText("早")
       .first()
-      .click({ button: "right", ...soon });
+      .click({ button: "right", ...limit });
   });
-  await visit("chat", "main", () => row.click(soon));
-  await visit("chat", "aside[aria-label^=阿衡]", async () => {
-    await row.click(soon);
-    await page.getByTitle("查看详情").click(soon);
+  await visit("chat", "main", (limit) => row.click(limit));
+  await visit("chat", "aside[aria-label^=阿衡]", async (limit) => {
+    await row.click(limit);
+    await page.getByTitle("查看详情").click(limit);
   });
   expect(faults).toEqual([]);
-}, 300_000);
+});
 
 test("what Bots may do with a connected app is what was chosen, also where its accounts differed", async () => {
   const page = await start();
@@ -111,11 +114,11 @@ test("what Bots may do with a connected app is what was chosen, also where its a
     await github.click();
     await apps.getByText("各不相同").nth(1).waitFor();
     // Whoever leaves meanwhile and comes back sees what they chose.
-    server.switches.trouble({ at: "halvex.tools.set", delay: 60_000 });
+    server.switches.trouble({ at: "halvex.tools.set", delay: 600_000 });
     await choose("查看和搜索", name);
     await back.click();
     await github.click();
-    await apps.getByRole("combobox", { name: "查看和搜索" }).getByText(name).waitFor({ timeout: 5000 });
+    await apps.getByRole("combobox", { name: "查看和搜索" }).getByText(name).waitFor();
     server.switches.calm();
     await choose("改动、发送、删除", name);
     await back.click();

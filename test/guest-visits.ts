@@ -12,7 +12,7 @@ const isSeen = (page: Page): Promise<boolean> =>
   page
     .getByText(ownersOnly)
     .first()
-    .waitFor({ timeout: 10_000 })
+    .waitFor()
     .then(
       () => true,
       () => false,

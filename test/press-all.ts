@@ -7,13 +7,19 @@ interface Found {
   open: string[];
   /** Whether there is more to use beside it. */
   more?: boolean;
-  field?: boolean;
+  /** Where to press it; a field has the focus already. */
+  spot?: { x: number; y: number };
   /** It leads to another page. */
   away?: boolean;
 }
 
-/** Marks the first thing that was not used yet in what lies on top of a place. */
-async function find({ place, used, last }: { place: string; used: string[]; last: string }): Promise<Found> {
+/** Finds the first thing that was not used yet in what lies on top of a place. */
+async function find({
+  place,
+  used,
+  last,
+  except,
+}: Pick<Visit, "place" | "used" | "except"> & { last: string }): Promise<Found> {
   const all = (selector: string, within: ParentNode = document) =>
     [...within.querySelectorAll<HTMLElement>(selector)].filter((one) =>
       one.checkVisibility({ visibilityProperty: true }),
@@ -80,19 +86,27 @@ async function find({ place, used, last }: { place: string; used: string[]; last
   // A search hides things, and other pages have everything of this one gone.
   const order = ({ one }: { one: HTMLElement }) =>
     one.matches("[role=tab], nav button, [aria-label=返回]") ? 2 : one.matches(fields) ? 1 : 0;
-  const left = named.filter(({ name }) => !used.includes(name)).sort((a, b) => order(a) - order(b));
+  const left = named
+    .filter(({ name }) => !used.includes(name) && !except.test(name))
+    .sort((a, b) => order(a) - order(b));
   const asks = top.role === "alertdialog";
   // A question that comes again must be answered all the same.
   const next = left[0] ?? (asks ? named.at(-1) : undefined);
   if (next) {
-    for (const former of document.querySelectorAll("[data-next]")) former.removeAttribute("data-next");
-    next.one.dataset.next = "";
     next.one.scrollIntoView({ block: "center", behavior: "instant" });
     await rests(next.one);
+    if (!next.one.isConnected) return { state: "wait", name: "", open }; // it was drawn anew
+    const field = next.one.matches(fields);
+    if (field) {
+      next.one.focus();
+      document.execCommand("selectAll");
+    }
+    const { left: start, right, top: upper, bottom } = next.one.getBoundingClientRect();
+    const middle = (from: number, to: number, end: number) => (Math.max(from, 0) + Math.min(to, end)) / 2;
     return {
       state: "use",
       name: next.name,
-      field: next.one.matches(fields),
+      ...(!field && { spot: { x: middle(start, right, innerWidth), y: middle(upper, bottom, innerHeight) } }),
       away: order(next) === 2,
       open,
       more: left.length > 1,
@@ -107,8 +121,9 @@ async function find({ place, used, last }: { place: string; used: string[]; last
 }
 
 /** Longer on a busy machine, where whatever the page waits for takes longer, too. */
-async function pause(): Promise<void> {
-  await Promise.all([fetch(location.href), new Promise((done) => setTimeout(done, 50))]);
+async function pause(times: number): Promise<void> {
+  for (let left = times; left > 0; left--)
+    await Promise.all([fetch(location.href), new Promise((done) => setTimeout(done, 50))]);
 }
 
 export interface Visit {
@@ -126,8 +141,6 @@ export interface Visit {
 
 /** Uses everything that a place offers, and all that comes up by it, each thing once. */
 export async function pressAll(page: Page, { place, open, except, used, onUsed }: Visit): Promise<void> {
-  /** What could not be pressed at the first try. */
-  const missed = new Set<string>();
   let last = place;
   let lying: string[] = [];
   const openers = new Map<string, string>();
@@ -146,18 +159,17 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
   await page.emulateMedia({ reducedMotion: "reduce" });
   await open();
   for (;;) {
-    const found = await page.evaluate(find, { place, used, last });
-    const { state, name, field, more, away } = found;
+    const found = await page.evaluate(find, { place, used, last, except });
+    const { state, name, spot, more, away } = found;
     const before = lying;
     lying = found.open;
     for (const layer of lying) if (!before.includes(layer)) openers.set(layer, last);
     for (const layer of before) if (!lying.includes(layer) && unfinished.delete(layer)) openAgain(layer);
     idle = (state === "use" && !away) || state === "wait" ? 0 : idle + 1;
-    if (state === "use" && (!away || idle > 5)) {
+    if (state === "use" && (!away || idle > 2)) {
       idle = 0;
       if (name === "") await page.waitForTimeout(50); // older messages come into sight
       if (name === "") continue;
-      const again = used.includes(name);
       used.push(name);
       const layer = lying.at(-1);
       if (layer && more) unfinished.add(layer);
@@ -165,26 +177,16 @@ export async function pressAll(page: Page, { place, open, except, used, onUsed }
       fresh = false;
       stuck = false;
       if (except.test(name)) {
-        if (again) await page.keyboard.press("Escape");
+        await page.keyboard.press("Escape");
         continue;
       }
-      const one = page.locator("[data-next]");
-      const brief = { timeout: 3000, force: true };
-      const pressed = await (field ? one.fill("https://a.example/b", brief) : one.click(brief)).then(
-        () => true,
-        () => false,
-      );
-      // It was drawn anew under the pointer.
-      if (!pressed && !missed.has(name)) {
-        missed.add(name);
-        used.splice(used.lastIndexOf(name), 1);
-        continue;
-      }
+      if (spot) await page.mouse.click(spot.x, spot.y);
+      else await page.keyboard.insertText("https://a.example/b");
       last = name;
-      await page.evaluate(pause); // it may open what is still to be fetched
+      await page.evaluate(pause, 1); // it may open what is still to be fetched
       await onUsed(name);
-    } else if (idle <= 5)
-      await page.evaluate(pause); // something may be on its way
+    } else if (idle <= 2)
+      await page.evaluate(pause, idle === 1 ? 1 : 5); // something may be on its way
     else if (state === "done" && fresh) return;
     else {
       idle = 0;

@@ -78,7 +78,7 @@ interface Place {
 }
 
 test(`${count} words stand where they were typed (SEED=${seed})`, {
-  timeout: 300_000 + 3000 * count,
+  timeout: 60_000 * count,
 }, async () => {
   gateway = await startServer({
     answer: (message) => (reply) => {

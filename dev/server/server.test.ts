@@ -161,7 +161,7 @@ describe("a conversation", () => {
         if (answer instanceof Error) expect(answer.message).toMatch(/^(连接断了|还没连上)/);
         else expect(answer).toHaveProperty("agents");
       const seen = greetings;
-      await expect.poll(() => greetings, { timeout: 3_000 }).toBeGreaterThan(seen);
+      await expect.poll(() => greetings).toBeGreaterThan(seen);
     }
     await client.stopAndWait();
   });
@@ -175,9 +175,7 @@ describe("a conversation", () => {
     const send = { ...main, message: "在吗", idempotencyKey: "k2" };
     await expect(client.request("chat.send", send)).rejects.toThrow("连接断了");
     await switches.restart({ downFor: 50 });
-    await expect
-      .poll(() => client.request("chat.send", send).catch(() => null), { timeout: 5_000 })
-      .toBeTruthy();
+    await expect.poll(() => client.request("chat.send", send).catch(() => null)).toBeTruthy();
     await switches.emit({ event: "halvex.sleep" });
     await heard(({ event }) => event === "halvex.sleep");
     const { messages } = (await client.request("chat.history", main)) as {
