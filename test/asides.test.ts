@@ -253,11 +253,15 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await page.getByRole("dialog", { name: "媒体 2/2" }).getByText("东京降水.png · 2 / 2").waitFor();
   await keyboard.press("Escape");
 
+  gateway.switches.trouble({ at: "chat.send", delay: 600_000, times: 1 });
   await field.fill("还有呢");
   await keyboard.press("Enter");
   await log.hover();
   await page.mouse.wheel(0, -800);
-  await pane.getByRole("button", { name: "回到最新" }).getByText("1 条新消息").click();
+  const end = pane.getByRole("button", { name: "回到最新" });
+  await end.waitFor();
+  gateway.switches.calm();
+  await end.getByText("1 条新消息").click();
   await expect.poll(toEnd).toBe(0);
 
   // Words are looked for where the focus is.

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
+import { randomInt } from "node:crypto";
+import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -32,6 +33,8 @@ function run(state: string) {
 
 test("the practice gateway keeps its port and knows its devices after the next start", async () => {
   const state = mkdtempSync(join(tmpdir(), "halvex-gateway-"));
+  // Whatever else runs on this computer takes the first port.
+  writeFileSync(join(state, "gateway.json"), JSON.stringify({ port: 18971 + randomInt(98) }));
   const device = createDevice();
   const first = run(state);
   const { url, switchboard } = await first.told;
