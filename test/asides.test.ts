@@ -342,7 +342,7 @@ test("in a narrow window the list alone tells which Bot waits, and an open chat 
   const { page } = await begin();
   await page.setViewportSize({ width: 420, height: 700 });
   const request = { command: "ls", sessionKey: "agent:digest:main" };
-  gateway.devices.hold({ kind: "exec", lastsFor: 60_000, request });
+  gateway.devices.hold({ kind: "exec", request });
   const above = page.getByRole("alert").getByText("小满 正在等你批准");
   await above.waitFor();
   await page.getByRole("button", { name: "返回" }).click();

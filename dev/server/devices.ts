@@ -55,7 +55,7 @@ export function createDevices({ clients, publish }: Setting): Devices {
 
   function hold(held: Held): { id: string; answered: Promise<GatewayDecision> } {
     const id = randomUUID();
-    const lasts = held.lastsFor ?? 60_000;
+    const lasts = held.lastsFor ?? 600_000;
     const expiresAtMs = Date.now() + lasts;
     const answered = new Promise<GatewayDecision>((answer) => {
       questions.set(id, { ...held, id, expiresAtMs, answer });
