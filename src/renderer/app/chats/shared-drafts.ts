@@ -90,7 +90,10 @@ export function createSharedDrafts(page: Page, untold: Untold) {
     follows: (chat: string): number => untold.heardBefore(chat, "draft") ?? heard.get(chat) ?? 0,
 
     /** Another window has heard of the drafts until then. */
-    skip: (chat: string, t: number): unknown => heard.set(chat, Math.max(newest(chat), t)),
+    skip(chat: string, t: number, text: string): void {
+      heard.set(chat, Math.max(newest(chat), t));
+      if (text && text === beside.get(chat)?.text) beside.delete(chat);
+    },
 
     /** Tells what the gateway should have taken by now, or all that it has not. */
     async tellLate(all: boolean): Promise<void> {
@@ -114,8 +117,8 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       if (apart && holdsWords(chat)) note(chat);
       heard.set(chat, draft.t);
       beside.delete(chat);
-      if (own) return;
       const same = draft.text === page.written(chat).text;
+      if (own) return void (same && untold.settle(chat, "draft"));
       if (same || !untold.waits(chat, "draft") || !holdsWords(chat)) take(chat, draft);
       else if (draft.text.trim()) beside.set(chat, draft);
     },

@@ -7,6 +7,7 @@ import { type ChatChange, createUntold, untilWritten } from "../chats/untold.ts"
 import { isRoom, messageIdOf } from "../model/rooms.ts";
 import { equal } from "../model/same.ts";
 import { lineAt, seenLine } from "../model/status.ts";
+import { trimmed } from "../model/text.ts";
 import { comeIn } from "../surroundings/meant.ts";
 import { singleFlight } from "../surroundings/single-flight.ts";
 import { entriesUnder } from "../surroundings/surroundings.ts";
@@ -83,7 +84,7 @@ export function createSync(store: Core & Sync): Sync {
     const chat = draftChat(key);
     if (chat === undefined || unkept.has(chat)) return;
     const { text, reply, t } = loadDraft(storage, chat) ?? { text: "", t: 0 };
-    drafts.skip(chat, t);
+    drafts.skip(chat, t, text);
     untold.leave(chat, "draft");
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
@@ -287,7 +288,7 @@ export function createSync(store: Core & Sync): Sync {
     },
 
     keepReturned(chat) {
-      if (!isGuest()) drafts.note(chat, untilWritten);
+      if (!isGuest() && drafts.held(chat) !== trimmed(draftOf(chat).text)) drafts.note(chat, untilWritten);
       store.keepDraft(chat);
     },
 
