@@ -68,6 +68,17 @@ test("what was arranged while the service was out of reach is sent later, howeve
   delete one.answers["/session/layout"];
   await pass(60_000);
   for (const { store } of [one, other]) expect(store.pinned()).toEqual(["main", "digest", "analyst"]);
+
+  one.answers["/session/layout"] = async (init, real) => {
+    const answer = await real();
+    return init.method === "PUT" ? broken() : answer;
+  };
+  one.store.togglePin("digest");
+  await pass(1000);
+  delete one.answers["/session/layout"];
+  one.store.togglePin("gallery");
+  await pass(60_000);
+  for (const { store } of [one, other]) expect(store.pinned()).toEqual(["main", "analyst", "gallery"]);
 });
 
 test.each([

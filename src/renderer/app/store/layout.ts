@@ -49,6 +49,8 @@ export async function goOnChangingPrimary(
 export function createArranging(store: Core & Arranging): Arranging {
   const { host, clock, storage, view, work, snapshot } = store;
   let cancel = () => {};
+  /** What was sent last, as long as nobody heard whether it arrived. */
+  let sent: Layout | undefined;
 
   const know = (rev: number, layout: Layout) => write(storage, arrangedKey, JSON.stringify({ rev, layout }));
 
@@ -79,8 +81,10 @@ export function createArranging(store: Core & Arranging): Arranging {
     // An empty service gets what was arranged here before.
     if (rev === 0 && storage.getItem(offeredKey) === null) know(0, shared({}));
     write(storage, offeredKey, "1");
-    const known = record(readJson(storage, arrangedKey));
     const there = shared(rev === 0 ? {} : answer.layout);
+    if (equal(sent, there)) know(rev, there);
+    sent = undefined;
+    const known = record(readJson(storage, arrangedKey));
     // A former version kept the arrangement alone.
     const former = "hidden" in known ? shared(layoutOf(known)) : undefined;
     const isNews = former ? !equal(former, there) : known.rev !== rev;
@@ -89,9 +93,11 @@ export function createArranging(store: Core & Arranging): Arranging {
       know(rev, there);
       if (known.rev !== undefined) store.tell("arranged", undefined);
     } else if (!equal(here, former ?? known.layout)) {
-      const layout = { ...here, pins: here.pins ?? pinsOf(snapshot()) };
-      const taken = await ask({ method: "PUT", body: { baseRev: rev, layout } });
-      if (taken) know(taken.rev, here);
+      sent = { ...here, pins: here.pins ?? pinsOf(snapshot()) };
+      const taken = await ask({ method: "PUT", body: { baseRev: rev, layout: sent } });
+      if (!taken) return;
+      sent = undefined;
+      know(taken.rev, here);
     }
   });
 
