@@ -322,8 +322,9 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       giveBack(chat, letter);
       mark(chat, wordsOf(letter));
       fault(core, chat, problem);
-      // What surely was not sent leaves open what was in doubt before.
-      const open = error instanceof NotSent ? before : letter;
+      // What surely was not sent leaves open what was in doubt before, but a card may be answered again.
+      const known = letter.answers !== undefined && (!before || before.answers === letter.answers);
+      const open = error instanceof NotSent && !known ? before : letter;
       if (open) doubt(chat, open, problem);
       else dropLetter(storage, chat);
       resolve();

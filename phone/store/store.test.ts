@@ -369,6 +369,31 @@ test("an answer that did not get through gives way to another one to the same qu
   expect(store.snapshot().drafts.main).toBe("两个人\n\n周三");
 });
 
+test.each([
+  ["周三", ""],
+  ["周三\n\n带上伞", "带上伞"],
+  ["周三下午", "周三下午"],
+])(
+  "a card answered in a tunnel, and again after it, leaves of 「%s」 in the composer 「%s」",
+  async (stands, left) => {
+    const { open, pass } = phones();
+    const away = { reconnect: () => Promise.reject(new Error("连不上")) };
+    const { store, storage, close } = await open({ link: { phase: "offline" }, answers: away });
+    for (const text of ["周二", "周三"]) await store.send("main", text, { answers: "when" });
+    expect(store.snapshot().drafts.main).toBe("周三");
+    store.draft("main", stands);
+    await pass(1000);
+    close();
+    const { store: next, asked } = await open({ storage });
+    await pass(3000);
+    expect(await next.send("main", "周四", { answers: "when" })).toBe(true);
+    expect([next.snapshot().drafts.main, asked("chat.send").map(({ message }) => message)]).toEqual([
+      left,
+      ["周四"],
+    ]);
+  },
+);
+
 test("what was begun with one gateway does not go on with the next", async () => {
   const { open, pass } = phones();
   const phone = await open();
