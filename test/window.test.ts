@@ -177,8 +177,11 @@ test.each([
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Emulation.setCPUThrottlingRate", { rate: slower });
   await entry(page, "小满").waitFor();
+  const bringSheet = await keepBack(page, /Opening-/);
   await page.route(/NewRoom|Apps-/, async (route) => {
-    await page.waitForTimeout(late);
+    await page.waitForTimeout(late / 2);
+    bringSheet();
+    await page.waitForTimeout(late / 2);
     await route.continue();
   });
   const draft = page.getByRole("textbox", { name: "给 知夏 发消息" });

@@ -5,15 +5,14 @@ import { take } from "./writing.ts";
 
 const fields = "input:not([type=checkbox], [type=radio]), textarea";
 
-/** Writes behind what stands in the field that has the focus, as the person would. Answers false where none has it. */
-function writeOn(words: string): boolean {
+/** Writes behind what stands in the field that has the focus, as the person would. */
+function writeOn(words: string): void {
   const active = document.activeElement;
-  if (!active?.matches(fields)) return false;
+  if (!active?.matches(fields)) return;
   const field = active as HTMLInputElement;
   const end = field.value.length;
   field.setRangeText(words, end, end, "end");
   field.dispatchEvent(new Event("input", { bubbles: true }));
-  return true;
 }
 
 interface MeanwhileProps {
@@ -35,11 +34,7 @@ function Taking({ onClose }: MeanwhileProps) {
     take(taking);
     return () => {
       const words = taking?.value;
-      if (!words) return;
-      queueMicrotask(() => {
-        // On a slow computer the screen has yet to give its field the focus.
-        if (!writeOn(words)) addEventListener("focusin", () => writeOn(words), { once: true });
-      });
+      if (words) queueMicrotask(() => writeOn(words));
     };
   }, []);
   useFocusBack();

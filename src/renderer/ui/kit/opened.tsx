@@ -112,6 +112,7 @@ const Around = ({ stand, onClose = () => {}, children }: Closable & { stand: Sta
 const opening: Code<OpeningProps> = { load: async () => (await import("./Opening.tsx")).Opening };
 soon(opening);
 
+const unseen: CSSProperties = { position: "fixed", opacity: 0, pointerEvents: "none" };
 const alone: CSSProperties = {
   display: "grid",
   position: "fixed",
@@ -121,9 +122,9 @@ const alone: CSSProperties = {
   background: "var(--raised)",
 };
 
-/** Where not even the sheet has come, the words stand by themselves. */
+/** Until the sheet comes, nothing is seen, but what is typed is taken. Where it does not, the words stand by themselves. */
 function Over(props: OpeningProps) {
   const { View, failed } = useCode(opening);
   if (View) return <View {...props} />;
-  return failed && <aside style={alone}>{props.children}</aside>;
+  return <aside style={failed ? alone : unseen}>{props.children}</aside>;
 }
