@@ -4,7 +4,7 @@ import { hearPage } from "../../../src/renderer/app/surroundings/events.ts";
 import { Attached } from "../../../src/renderer/ui/editor/Attached.tsx";
 import { More, RoundButton } from "../../../src/renderer/ui/editor/Buttons.tsx";
 import { Editor, type EditorHandle } from "../../../src/renderer/ui/editor/Editor.tsx";
-import { messageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
+import { useMessageKeys } from "../../../src/renderer/ui/editor/message-keys.ts";
 import { Options } from "../../../src/renderer/ui/editor/Options.tsx";
 import { Replying } from "../../../src/renderer/ui/editor/Replying.tsx";
 import { useTurning } from "../../../src/renderer/ui/editor/turning.ts";
@@ -52,7 +52,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
     void store.send(chat, draft, { quote, mentions, attachments: files });
   };
 
-  const onKeyDown = messageKeys({
+  const onKeyDown = useMessageKeys({
     choose: names.press,
     sendOnMod,
     onUnquote: quote && (() => store.reply(chat)),

@@ -6,7 +6,7 @@ import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { Attached } from "../editor/Attached.tsx";
 import { More, RoundButton, type SlashCommand } from "../editor/Buttons.tsx";
 import type { EditorHandle } from "../editor/Editor.tsx";
-import { messageKeys } from "../editor/message-keys.ts";
+import { useMessageKeys } from "../editor/message-keys.ts";
 import { Options } from "../editor/Options.tsx";
 import { Replying } from "../editor/Replying.tsx";
 import { useTurning } from "../editor/turning.ts";
@@ -43,6 +43,8 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const { problem, beside, tell } = acting;
   /** Why nothing was sent just now. */
   const [early, setEarly] = useState("");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
+  useEffect(() => setEarly(""), [room && busy, chat]);
   const [waved, wave] = useState<readonly string[]>([]);
   const { files, coming, add, capture, seed, remove, release } = useAttached(chat, acting);
   const holds = files.length + coming > 0;
@@ -76,8 +78,6 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   useTurning({ chat, quote, rewriting, hidden, editor });
 
   const nothing = blank && coming === 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: then it is so no more
-  useEffect(() => setEarly(""), [room && busy, chat, nothing]);
   const send = () => {
     dictation.settle();
     const draft = store.snapshot().drafts[chat] ?? "";
@@ -98,7 +98,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     store.draft(chat, "");
   };
 
-  const onKeyDown = messageKeys({
+  const onKeyDown = useMessageKeys({
     choose: choices.press,
     sendOnMod,
     onUnquote: quote && (() => store.reply(chat)),

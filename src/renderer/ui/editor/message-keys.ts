@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import { isMeant, onceMore } from "../../app/surroundings/meant.ts";
 import { composing } from "../kit/keyboard.ts";
 
@@ -14,9 +15,10 @@ interface Writing {
 }
 
 /** What the keys do where a message is written. */
-export const messageKeys =
-  ({ choose, sendOnMod, onUnquote, onSend, tell }: Writing) =>
-  (event: KeyboardEvent): void => {
+export function useMessageKeys({ choose, sendOnMod, onUnquote, onSend, tell }: Writing) {
+  // What was said goes with what it was about.
+  useEffect(() => tell && (() => tell("")), [tell]);
+  return (event: KeyboardEvent): void => {
     const mod = event.metaKey || event.ctrlKey;
     if (choose?.(event)) event.preventDefault();
     else if (composing(event)) return;
@@ -29,3 +31,4 @@ export const messageKeys =
       else tell(onceMore);
     }
   };
+}

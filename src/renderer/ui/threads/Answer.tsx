@@ -6,7 +6,7 @@ import { useStore } from "../../app/store/store.ts";
 import { comeIn } from "../../app/surroundings/meant.ts";
 import { DictateBar, DictateButton } from "../dictation/Dictation.tsx";
 import { useFieldDictation } from "../dictation/useFieldDictation.ts";
-import { messageKeys } from "../editor/message-keys.ts";
+import { useMessageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { IconButton } from "../kit/Button.tsx";
 import { Icon } from "../kit/Icon.tsx";
@@ -130,12 +130,8 @@ export function Answer({ ref, threadKey, reply, refused, onSend }: AnswerProps) 
     field.current?.focus();
   };
   const onUnquote = anew.line !== undefined ? stay : quote ? unquote : undefined;
-  const keys = messageKeys({
-    sendOnMod,
-    onUnquote,
-    onSend: send,
-    tell: text.trim() === "" ? undefined : acting.tell,
-  });
+  const tell = text.trim() === "" ? undefined : acting.tell;
+  const keys = useMessageKeys({ sendOnMod, onUnquote, onSend: send, tell });
   const placeholder = reply ? "在这个线程里接着说…" : "就这个任务跟 Bot 说…";
   return (
     <footer className={styles.answer} data-sends={threadKey}>

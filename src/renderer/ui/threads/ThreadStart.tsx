@@ -2,7 +2,7 @@ import { use, useEffect, useState } from "react";
 import { string } from "../../../shared/read.ts";
 import { plain } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
-import { messageKeys } from "../editor/message-keys.ts";
+import { useMessageKeys } from "../editor/message-keys.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button, IconButton } from "../kit/Button.tsx";
 import { TextArea } from "../kit/Field.tsx";
@@ -38,7 +38,7 @@ export function ThreadStart({ bot, source, onClose }: ThreadStartProps) {
     onClose();
   };
   const start = () => text.trim() !== "" && void act("open", open, goOnThere, "没开成");
-  const keys = messageKeys({ sendOnMod, onSend: start, tell: text.trim() === "" ? undefined : tell });
+  const keys = useMessageKeys({ sendOnMod, onSend: start, tell: text.trim() === "" ? undefined : tell });
   useEffect(() => () => opening.off.abort(), [opening]);
   return (
     <Sheet label="在线程里回复" onClose={onClose}>
