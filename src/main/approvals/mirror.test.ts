@@ -8,6 +8,7 @@ test.each([
   ["screen.snapshot", "截屏给 Bot 看"],
   ["screen.control", "接管屏幕（动鼠标键盘）"],
   ["screen.batch", "使用 App"],
+  ["screen.apps", "使用 App"],
 ])("other devices read of %s what it is", async (command, kind) => {
   const asked: unknown[] = [];
   const mirrors = new Mirrors({

@@ -1,7 +1,6 @@
-import { toolName } from "../../shared/local.ts";
+import { localTools, toolOf } from "../../shared/local.ts";
 import { record, string } from "../../shared/read.ts";
 import type { Approval, Decision } from "../../shared/records.ts";
-import { gated } from "../bridge/tool-texts.ts";
 
 type Call = (method: string, params: Record<string, unknown>) => Promise<unknown>;
 
@@ -26,8 +25,8 @@ interface Mirror {
 
 /** What is asked, in none of the Bot's words. To the settings the end of a recording is one with its beginning. */
 function kindOf({ command, title }: Approval): string {
-  if (gated.has(command)) return "使用 App";
-  return command === "meeting.stop" ? title : toolName(command);
+  if (command === "meeting.stop") return title;
+  return localTools.find(({ id }) => id === toolOf(command))?.title ?? "使用 App";
 }
 
 /**
