@@ -8,9 +8,9 @@ import { systemKeys } from "../kit/keyboard.ts";
 import { useBot, usePage } from "../kit/page.ts";
 import styles from "./Approval.module.css";
 import type { ApprovalCardProps, Shown } from "./Approval.tsx";
+import { bring } from "./beginning.ts";
 import { Frame } from "./parts/Frame.tsx";
 import { SystemRows } from "./SystemRows.tsx";
-import { noteMove } from "./settled.ts";
 
 type Access = NonNullable<ApprovalCardProps["approval"]["access"]>;
 
@@ -21,15 +21,6 @@ const writing = (target: EventTarget | null): target is HTMLElement =>
 
 /** Of several cards the keys are for the first. */
 const isFirst = (card: Element | null): boolean => document.querySelector("[data-access]") === card;
-
-/** Brings a card before the person's eyes, and tells whether it was out of them. */
-function bring(card: Element): boolean {
-  const { top } = card.getBoundingClientRect();
-  card.scrollIntoView({ block: "nearest", behavior: "instant" });
-  const moved = Math.abs(card.getBoundingClientRect().top - top) > 1;
-  if (moved) noteMove();
-  return moved;
-}
 
 /** Asks whether a Bot may read and operate some apps. */
 export function AccessCard({

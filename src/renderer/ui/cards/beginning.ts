@@ -1,6 +1,15 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { noteMove } from "./settled.ts";
 
+/** Brings it before the person's eyes, and tells whether it was out of them. */
+export function bring(element: Element, block: ScrollLogicalPosition = "nearest"): boolean {
+  const { top } = element.getBoundingClientRect();
+  element.scrollIntoView({ block, behavior: "instant" });
+  const moved = Math.abs(element.getBoundingClientRect().top - top) > 1;
+  if (moved) noteMove();
+  return moved;
+}
+
 /**
  * Of a card that is taller than the window a chat shows the end: its buttons, and not what they allow. Whoever agrees
  * before that was in sight is led there instead, as the function beside the card's `ref` tells. It is what is chosen in the
@@ -25,13 +34,8 @@ export function useBeginning(asked?: unknown): [card: RefObject<HTMLElement | nu
   const leads = () => {
     if (seen.current) return false;
     seen.current = true;
-    const top = () => card.current!.getBoundingClientRect().top;
-    const before = top();
     const row = chosen();
-    (row ?? card.current!).scrollIntoView({ block: row ? "center" : "start", behavior: "instant" });
-    const moved = Math.abs(top() - before) > 1;
-    if (moved) noteMove();
-    return moved;
+    return row ? bring(row, "center") : bring(card.current!, "start");
   };
   return [card, leads];
 }
