@@ -100,6 +100,25 @@ test("a picture is made smaller, kept with its message, and shown blurred after 
   expect(thumbs).toEqual([[16, 6], undefined]);
 });
 
+test("windows hear of a change once they can read it, however long the disk takes", async () => {
+  const heard = await page.evaluate(async () => {
+    const [one, other] = [stores.browserTable("kept"), stores.browserTable("kept")];
+    await one.read(["a"]);
+    const heard: string[] = [];
+    const both = new Promise<void>((done) => {
+      other.onChange((keys) => heard.push(...keys) === 2 && done());
+    });
+    IDBTransaction.prototype.commit = function () {
+      if (heard.length === 0) this.objectStore("kept").get("a").onsuccess = () => this.commit();
+    };
+    one.write(new Map([["a", "1"]]));
+    setTimeout(() => new BroadcastChannel("halvex.kept").postMessage(["said after it"]));
+    await both;
+    return heard;
+  });
+  expect(heard).toEqual(["said after it", "a"]);
+});
+
 test("a cue plays for its chat and its time", async () => {
   await page.evaluate(() => stores.show());
   await shown("cue").toBe("-");

@@ -10,7 +10,7 @@ export interface Table<T> {
    * too.
    */
   writeOnce(mark: [key: string, value: T], entries: ReadonlyMap<string, T | undefined>): Promise<boolean>;
-  /** Hears which keys another window has changed. */
+  /** Hears which keys another window has changed, once what they hold now is there to be read. */
   onChange(listener: (keys: readonly string[]) => void): void;
 }
 
@@ -94,8 +94,8 @@ export function browserTable<T>(table: Name): Table<T> {
       put(store, changes);
       // Now, for the page may be gone before the answers are there.
       store.transaction.commit();
-      windows.postMessage([...changes.keys()]);
       await done;
+      windows.postMessage([...changes.keys()]);
     },
 
     async writeOnce(mark, entries) {
