@@ -25,7 +25,9 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
   const settled = useSettled(text);
   const [frame, leads] = useBeginning(text);
   const keep = (answer: string) => {
-    if (!settled || leads() || unfold([{ id }])) return;
+    if (!settled) return;
+    const folded = unfold([{ id }]);
+    if (leads() || folded) return;
     void act("keep", () => read().then((now) => (now === text ? send(answer) : update(now))));
   };
   return (
