@@ -379,6 +379,7 @@ test("Enter sends, whatever was pressed elsewhere before, but not by the second 
   await keys("Control+a", "Backspace");
   await expect.poll(() => told.count()).toBe(0);
   await type("后天见");
+  await elsewhere("Enter");
   await elsewhere("Escape");
   await keys("Enter");
   expect((await sent()).length).toBe(1);

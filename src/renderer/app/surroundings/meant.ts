@@ -3,7 +3,7 @@
  * there by themselves since the person last wrote or pressed there: these composers, as their `data-sends` names them.
  */
 const strange = new Set<string>();
-/** When Enter was pressed elsewhere, unless they have written or pressed in a composer since. */
+/** When Enter was pressed elsewhere, unless they have pressed another key since, or written or pressed in a composer. */
 let entered = Number.NEGATIVE_INFINITY;
 /** Whoever looks before they press again takes longer from when the key came up. */
 const soon = 1000;
@@ -23,13 +23,12 @@ function touch({ target }: Event): void {
   entered = Number.NEGATIVE_INFINITY;
 }
 for (const name of ["beforeinput", "paste", "pointerdown"] as const) listen(name, touch);
-listen("keydown", (event) => {
-  const { key, repeat, target, timeStamp } = event;
+listen("keydown", ({ key, repeat, target, timeStamp }) => {
   const composer = composerOf(target);
   meant = !repeat && !strange.has(composer) && timeStamp - entered > soon;
   if (repeat || /^(?:Alt|Control|Meta|Shift)$/.test(key)) return;
-  if (composer === "" && key === "Enter") entered = timeStamp;
-  else touch(event);
+  strange.delete(composer);
+  entered = composer === "" && key === "Enter" ? timeStamp : Number.NEGATIVE_INFINITY;
 });
 listen("keyup", ({ key }) => {
   if (key === "Enter" && entered > 0) entered = performance.now();
