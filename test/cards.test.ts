@@ -107,6 +107,15 @@ const cases: [
     "这周不开了",
   ],
   [
+    "读完",
+    shown("read", { question: `${"先看一眼。".repeat(600)}都留着吗？`, options }, "ui__ask"),
+    async (card) => {
+      await card.getByText("都留着吗？").evaluate((question) => question.scrollIntoView());
+      await card.getByRole("radio", { name: "周五" }).click();
+    },
+    "周五 10:00",
+  ],
+  [
     "表单",
     [said(fence("form", reviewForm))],
     async (card, page) => {

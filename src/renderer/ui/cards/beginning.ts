@@ -10,6 +10,14 @@ export function bring(element: Element, block: ScrollLogicalPosition = "nearest"
   return moved;
 }
 
+const hundredths = Array.from({ length: 100 }, (_, at) => at / 100);
+
+/** Nearly all of it is in sight; what is taller than the window never is, so its first lines count. */
+function isSeen({ boundingClientRect: { top, height }, intersectionRect: part }: IntersectionObserverEntry) {
+  const first = Math.min(height, 200);
+  return Math.min(part.bottom, top + first) - part.top > 0.89 * first;
+}
+
 /**
  * Of a card that is taller than the window a chat shows the end: its buttons, and not what they allow. Whoever agrees
  * before that was in sight is led there instead, as the function beside the card's `ref` tells. It is what is chosen in the
@@ -24,9 +32,9 @@ export function useBeginning(asked?: unknown): [card: RefObject<HTMLElement | nu
     seen.current = false;
     const observer = new IntersectionObserver(
       (sights) => {
-        seen.current ||= sights.some(({ isIntersecting }) => isIntersecting);
+        seen.current ||= sights.some(isSeen);
       },
-      { threshold: 0.9 },
+      { threshold: hundredths },
     );
     observer.observe(chosen() ?? card.current!.firstElementChild!);
     return () => observer.disconnect();
