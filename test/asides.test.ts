@@ -72,7 +72,7 @@ test("by keyboard a message is spoken, and corrected meanwhile", async () => {
   // In a thread likewise.
   await chat.getByText("谢谢，帮大忙了。").click({ button: "right" });
   await page.getByRole("menuitem", { name: "在线程里回复" }).click();
-  await page.getByRole("dialog").getByRole("textbox").fill("还有一件事");
+  await page.getByRole("textbox", { name: "想接着问什么" }).fill("还有一件事");
   await keyboard.press("Enter");
   const pane = page.getByRole("complementary");
   await pane.getByRole("button", { name: "听写", exact: true }).click();
@@ -219,7 +219,7 @@ test("a thread stays at its end, tells whoever reads further up what has come, a
   await chat.getByText("谢谢，帮大忙了。").click({ button: "right" });
   await page.getByRole("menuitem", { name: "在线程里回复" }).click();
   const long = Array.from({ length: 60 }, (_, line) => `第 ${line} 行`).join("\n");
-  await page.getByRole("dialog").getByRole("textbox").fill(long);
+  await page.getByRole("textbox", { name: "想接着问什么" }).fill(long);
   await keyboard.press("Enter");
   await pane.getByText("已完成").waitFor();
   const log = pane.getByRole("log");

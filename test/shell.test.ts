@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Page } from "playwright-core";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import type { Host } from "../src/shared/channels.ts";
 import { startShell, stopShells } from "./shell.ts";
@@ -15,6 +15,7 @@ declare const halvex: Host;
 let gateway: GatewayServer | undefined;
 
 afterEach(async () => {
+  vi.restoreAllMocks();
   await stopShells();
   await gateway?.stop();
   gateway = undefined;
@@ -215,8 +216,8 @@ test("whoever waits to be let in as a guest still does after a crash, unless the
     until(async () =>
       expect(await (await shell.page()).evaluate(() => halvex.state())).toMatchObject({ phase, origin: url }),
     );
-  const ask = async (lastsFor?: number) => {
-    const code = host.switches.code({ access: "limited", lastsFor });
+  const ask = async () => {
+    const code = host.switches.code({ access: "limited" });
     void (await shell.page()).evaluate((code) => void halvex.pair(code), code);
     const [question] = await until(async () => {
       const { dialogs } = await shell.look();
@@ -230,8 +231,8 @@ test("whoever waits to be let in as a guest still does after a crash, unless the
     process.kill(shell.pid, "SIGKILL");
     await shell.exited;
   };
-  const start = () => {
-    shell = startShell({ data, environment });
+  const start = (more = {}) => {
+    shell = startShell({ data, environment: { ...environment, ...more } });
   };
   await at("ready", own);
   await ask();
@@ -244,13 +245,13 @@ test("whoever waits to be let in as a guest still does after a crash, unless the
   start();
   await at("ready", own);
 
-  const lastsFor = 8000;
-  const end = Date.now() + lastsFor;
-  await ask(lastsFor);
+  await ask();
   await crash();
   host.switches.approve();
-  await wait(end - Date.now() + 1000); // the code has run out by then
-  start();
+  // A quarter of an hour later the code has run out, here and there.
+  const { now } = Date;
+  vi.spyOn(Date, "now").mockImplementation(() => now() + 900_000);
+  start({ NODE_OPTIONS: "--import=data:text/javascript,{let{now}=Date;Date.now=()=>now()+9e5}" });
   await at("ready", host);
   await host.stop();
 });

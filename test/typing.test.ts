@@ -268,7 +268,7 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
   await show("gallery");
   await log.getByText("不客气～").click({ button: "right" });
   await page.getByRole("menuitem", { name: "在线程里回复" }).click();
-  await sheet.getByRole("textbox").waitFor();
+  await sheet.getByRole("textbox", { name: "想接着问什么" }).waitFor();
   await keyboard.type("thread");
   await keyboard.press("Enter");
   await pane.getByRole("textbox").waitFor();
