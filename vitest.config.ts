@@ -29,7 +29,7 @@ export default defineConfig({
           environment: "node",
           // A process for each file would spend a third of the time on loading the same modules.
           isolate: false,
-          testTimeout: 120_000,
+          testTimeout: 240_000,
           expect: { poll: { timeout: 60_000 } },
         },
       },

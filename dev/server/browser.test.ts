@@ -10,7 +10,7 @@ beforeAll(async () => {
 });
 afterAll(() => server.stop());
 
-test("a person sees the Bot's browser and steers it alone", { timeout: 120_000 }, async () => {
+test("a person sees the Bot's browser and steers it alone", async () => {
   const enter = async () => {
     const { client } = await join(server.url, createDevice(), { token: "shared" });
     return async (method: string, path: string, body?: object) => {
@@ -25,7 +25,7 @@ test("a person sees the Bot's browser and steers it alone", { timeout: 120_000 }
   const socket = new WebSocket(new URL(String(wsPath), server.url.replace("http", "ws")));
   const frames: Buffer[] = [];
   socket.on("message", (data: Buffer, binary) => binary && frames.push(data));
-  await expect.poll(() => frames.length, { timeout: 60_000 }).toBeGreaterThan(0);
+  await expect.poll(() => frames.length).toBeGreaterThan(0);
   const frame = readFrame(frames[0]!)!;
   expect(frame.url).toBe("https://shop.example/");
   expect(jpegSize(Buffer.from(frame.jpeg, "base64"))?.width).toBe(640);

@@ -9,6 +9,7 @@ import { type GatewayServer, startServer } from "../../dev/server/server.ts";
 import { systemClock } from "../../src/main/clock.ts";
 import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import type { GatewayEvent, LinkState } from "../../src/shared/records.ts";
+import { until } from "../../test/until.ts";
 import { createPhoneHost, type PhoneHost, type PhoneParts } from "./host.ts";
 import { openRecord, type SecureStore } from "./record.ts";
 import { matchCode } from "./sign-in.ts";
@@ -58,7 +59,7 @@ async function open(answer = true, world: Partial<PhoneParts> = {}) {
 }
 
 const phase = async (host: PhoneHost, wanted: string) =>
-  vi.waitFor(async () => expect(await host.state()).toMatchObject({ phase: wanted }), { timeout: 10_000 });
+  until(async () => expect(await host.state()).toMatchObject({ phase: wanted }));
 
 test("a phone joins with a code, talks, and comes back by itself", async () => {
   const { host, states, events } = await open();
@@ -73,7 +74,7 @@ test("a phone joins with a code, talks, and comes back by itself", async () => {
       const { state, message } = payload as { state?: string; message?: { content?: string } };
       return state === "delta" ? [message?.content ?? ""] : [];
     });
-  await vi.waitFor(() => expect(texts().length).toBeGreaterThan(2), { timeout: 10_000 });
+  await until(() => expect(texts().length).toBeGreaterThan(2));
   // Each delta brings all that was said so far.
   expect(texts().at(-1)!.startsWith(texts()[0]!)).toBe(true);
   // Its code has run out by then.
@@ -98,7 +99,7 @@ test("whoever ends the page as soon as they are in finds their gateway at the ne
   };
   const { host, states } = await open();
   await host.pair(server.switches.code());
-  await vi.waitFor(() => expect(states.at(-1)).toEqual({ phase: "ready" }), { timeout: 10_000, interval: 5 });
+  await until(() => expect(states.at(-1)).toEqual({ phase: "ready" }));
   expect(await (await open()).host.state()).toEqual({ phase: "connecting" });
 });
 
@@ -235,7 +236,7 @@ test("a session that is renewed while another gateway is tried is there to go ba
   keeper.renew(old, session("fresh"));
   expect(keeper.read().descriptor).toBeUndefined();
   // The page may end before the trial does.
-  await vi.waitFor(async () => expect(await store.get("halvex.web")).toContain("fresh"));
+  await until(async () => expect(await store.get("halvex.web")).toContain("fresh"));
   keeper.settle(false);
   expect(keeper.read().descriptor?.refresh).toBe("fresh");
 });

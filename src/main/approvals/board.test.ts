@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { until } from "../../../test/until.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import { channels } from "../../shared/channels.ts";
 import type { Raw } from "../../shared/read.ts";
@@ -98,7 +99,7 @@ test("a dialog, and a link that somebody opens, waits for a Bot's clicks to end,
   expect(link).not.toHaveBeenCalled();
   await expect(board.handOver(async () => {})).rejects.toMatchObject({ code: "BUSY" });
   clock.pass(1000);
-  await vi.waitFor(() => expect([ask, link].map(({ mock }) => mock.calls.length)).toEqual([1, 1]));
+  await until(() => expect([ask, link].map(({ mock }) => mock.calls.length)).toEqual([1, 1]));
   answer(true);
   expect(await asked).toBe(true);
   expect(await board.handOver(async () => "clicked")).toBe("clicked");

@@ -1,4 +1,5 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { until } from "../../../test/until.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { InvokeRequest, InvokeResult, ScreenHelper } from "../../shared/calls.ts";
 import { missesReading, storedLocal, withLocalChange } from "../../shared/local.ts";
@@ -131,7 +132,7 @@ function open(around: Around = {}) {
     decision: Partial<Decision> = {},
   ): Promise<InvokeResult> {
     const result = invoke(command, params);
-    await vi.waitFor(() => expect(cards).not.toEqual([]));
+    await until(() => expect(cards).not.toEqual([]));
     bridge.decide(cards.splice(0)[0]!.id, { decision: "once", ...decision });
     return result;
   }
@@ -289,7 +290,7 @@ test.each<[what: string, around: Around, command: string, params: object, outcom
   void invoke(command, params).then((given) => {
     result = given;
   });
-  await vi.waitFor(() => expect(result ?? cards[0]).toBeDefined());
+  await until(() => expect(result ?? cards[0]).toBeDefined());
   const [card] = cards;
   if (outcome === "ran") expect([result?.ok, ran]).toEqual([true, [command]]);
   else if (card) expect([card.pause, ran]).toEqual([expect.stringContaining(outcome), []]);
@@ -315,7 +316,7 @@ test.each([
   const commands = ["calendar.events", "calendar.add", "notes.read", "shell.run"];
   for (const command of commands)
     void invoke(command, { command: "ls" }, sessionKey === undefined ? {} : { sessionKey });
-  await vi.waitFor(() => expect(ran.length + cards.length).toBe(4));
+  await until(() => expect(ran.length + cards.length).toBe(4));
   expect(ran).toHaveLength(passes ? 4 : 0);
   expect(cards.every(({ mustAsk }) => mustAsk)).toBe(true);
 });
@@ -327,7 +328,7 @@ test.each([
 ])("the settings say whether a rule lets all be read unasked: %s", async (rule, unasked) => {
   const { invoke, cards, ran } = open({ local: { rules: { ask: [rule] } } });
   void invoke("calendar.events");
-  await vi.waitFor(() => expect(ran.length + cards.length).toBe(1));
+  await until(() => expect(ran.length + cards.length).toBe(1));
   expect([ran.length > 0, missesReading(rule)]).toEqual([unasked, unasked]);
 });
 
@@ -345,7 +346,7 @@ test("what was allowed once runs once, what is refused for good stays refused, a
 test("what the person switches off is over, whether it waits for consent or for its turn", async () => {
   const { invoke, cards, change, ran, bridge } = open({ local: { ...shell, execution: "always" } });
   const asked = [invoke("shell.run", { command: "rm a" }), invoke("calendar.add")];
-  await vi.waitFor(() => expect(cards).toHaveLength(2));
+  await until(() => expect(cards).toHaveLength(2));
   const unasked = invoke("shell.run", { command: "ls" });
   change({ channels: { shell: false } });
   for (const one of [asked[0], unasked]) expect(await one).toMatchObject({ code: "CHANNEL_OFF" });
@@ -368,7 +369,7 @@ test("a question ends with its time, and a consent that comes too late runs noth
     [600_000, 170_000],
   ] as const) {
     const result = invoke("calendar.add", {}, { timeoutMs });
-    await vi.waitFor(() => expect(cards).toHaveLength(1));
+    await until(() => expect(cards).toHaveLength(1));
     const { id, expiresAt } = cards.splice(0)[0]!;
     expect(expiresAt - clock.now()).toBe(lasts);
     clock.pass(lasts);
@@ -376,7 +377,7 @@ test("a question ends with its time, and a consent that comes too late runs noth
     expect(() => bridge.decide(id, { decision: "once" })).toThrow("这个请求已经过期了");
   }
   const short = invoke("calendar.add", {}, { timeoutMs: 8000 });
-  await vi.waitFor(() => expect(cards).toHaveLength(1));
+  await until(() => expect(cards).toHaveLength(1));
   clock.pass(9000);
   expect(() => bridge.decide(cards[0]!.id, { decision: "once" })).toThrow("这个请求已经过期了");
   expect([await short, ran]).toEqual([expect.objectContaining({ code: "TIMEOUT" }), []]);
@@ -394,7 +395,7 @@ test("what took too long before the question or after it neither asks nor runs",
 test("a call that takes longer than it lasts is never told as not done", async () => {
   const { invoke, clock, ran } = open({ local: allowed, hangs: true });
   const result = invoke("calendar.add");
-  await vi.waitFor(() => expect(ran).toHaveLength(1));
+  await until(() => expect(ran).toHaveLength(1));
   clock.pass(29_000);
   expect(await result).toMatchObject({ code: "TIMEOUT", message: expect.stringContaining("可能已经做成") });
 });
@@ -420,13 +421,13 @@ test("a Bot can't bury the person in questions, nor keep another Bot from asking
   for (let asked = 0; asked < 20; asked++) void ask(`agent:b:telegram:group:${asked}`);
   expect(await ask("agent:b:telegram:group:x")).toMatchObject({ code: "BUSY" });
   void ask("agent:b:main");
-  await vi.waitFor(() => expect(cards).toHaveLength(41));
+  await until(() => expect(cards).toHaveLength(41));
 });
 
 test("what a Bot calls something neither fills the card nor reorders it", async () => {
   const { invoke, cards } = open();
   void invoke("calendar.add", { title: `a\n\u202e${"长".repeat(100_000)}` });
-  await vi.waitFor(() => expect(cards).toHaveLength(1));
+  await until(() => expect(cards).toHaveLength(1));
   expect(cards[0]?.title).toMatch(/^在日历里新建「a {2}长+…$/);
 });
 
@@ -454,7 +455,7 @@ test("a card shows all that would be written, and nothing of it as if the applic
   ];
   for (const [command, params, shown] of asked) {
     void invoke(command, params);
-    await vi.waitFor(() => expect(cards).toHaveLength(1));
+    await until(() => expect(cards).toHaveLength(1));
     expect(cards.splice(0)[0]).toMatchObject(shown);
   }
 });

@@ -1,8 +1,9 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { standIns } from "../../../dev/tools/tools.ts";
+import { until } from "../../../test/until.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { Window } from "../desktop/desktop.ts";
 import { createConvert } from "./convert.ts";
@@ -59,7 +60,7 @@ test("a copy for the system's preview is the person's alone, and goes after half
   expect(readFileSync(path, "utf8")).toBe("内容");
   expect([statSync(path).mode & 0o777, statSync(dirname(path)).mode & 0o777]).toEqual([0o600, 0o700]);
   clock.pass(30 * 60_000);
-  await vi.waitFor(() => expect([path, other].some(existsSync)).toBe(false), 10_000);
+  await until(() => expect([path, other].some(existsSync)).toBe(false));
   await expect(start({ mac: false }).quickLook("a.key", "")).rejects.toThrow("只有 Mac 能用快速查看");
 });
 

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setImmediate } from "node:timers/promises";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { until } from "../../../test/until.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { LinkState } from "../../shared/records.ts";
 import { SealedKeyStore } from "../link/key-store.ts";
@@ -39,7 +40,7 @@ test("a Mac that was not let in tries again by itself, less and less often, unti
     [30_000, 3],
   ] as const) {
     clock.pass(ms);
-    await vi.waitFor(() => expect([call.mock.calls.length, told.at(-1)]).toEqual([tries, "failed"]));
+    await until(() => expect([call.mock.calls.length, told.at(-1)]).toEqual([tries, "failed"]));
   }
   await node.detach();
   clock.pass(3_600_000);

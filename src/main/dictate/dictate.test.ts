@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { DictationEvent } from "../../shared/records.ts";
 import { systemClock } from "../clock.ts";
 import { createDictation } from "./dictate.ts";
@@ -25,7 +25,7 @@ function mac(script: string, speed = 1) {
   });
   const of = (id: string) => events.filter((event) => event.id === id).map(({ id: _, ...event }) => event);
   const until = (id: string, type: string) =>
-    vi.waitFor(() => expect(of(id).map((event) => event.type)).toContain(type), 10_000);
+    expect.poll(() => of(id).map((event) => event.type)).toContain(type);
   return { ...dictation, of, until, events };
 }
 

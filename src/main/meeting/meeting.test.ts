@@ -1,7 +1,8 @@
 import { copyFileSync, existsSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
+import { until } from "../../../test/until.ts";
 import type { MeetingState } from "../../shared/records.ts";
 import { systemClock } from "../clock.ts";
 import { meetingCommands } from "./commands.ts";
@@ -34,8 +35,7 @@ function mac(events: object[], then = "read stop", speed = 1) {
     folder: join(data, "meetings"),
     ask: async (command: keyof typeof commands, params: object = {}) =>
       commands[command]({ ...params }, "agent:mia:main"),
-    heard: (lines: number) =>
-      vi.waitFor(() => expect(meetings.meetingState()?.lines).toHaveLength(lines), 10_000),
+    heard: (lines: number) => until(() => expect(meetings.meetingState()?.lines).toHaveLength(lines)),
   };
 }
 
@@ -103,7 +103,7 @@ test("a recorder that fails before anybody spoke leaves no record, but says why"
     10,
   );
   await startMeeting();
-  await vi.waitFor(() => expect(pushed.at(-1)).toBeNull(), 10_000);
+  await until(() => expect(pushed.at(-1)).toBeNull());
   expect(pushed.at(-2)).toMatchObject({ error: "没有权限", over: true });
   expect([meetingState(), await meetingList()]).toEqual([null, []]);
 });
@@ -115,7 +115,7 @@ test("a recorder that breaks off says so until somebody takes what it heard, wit
   );
   await startMeeting({ bot: "mia" });
   const brokenOff = { over: true, status: "recording", error: expect.stringContaining("停了") };
-  await vi.waitFor(() => expect(pushed.at(-1)).toMatchObject(brokenOff), 10_000);
+  await until(() => expect(pushed.at(-1)).toMatchObject(brokenOff));
   expect(await meetingList()).toMatchObject([{ count: 2, preview: "一 最后一" }]);
   const { id, ...record } = (await handlers.meetingStop())!;
   expect(record).toMatchObject({ bot: "mia", lines: [{}, { text: "最后一" }] });

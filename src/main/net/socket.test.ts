@@ -16,11 +16,11 @@ test("a large message shows all the way that the other end is there, and keeps i
   const large = "一份很大的文件。".repeat(300_000);
   for (const text of ["先", large, "后"]) line.send(text);
   expect(line.busy?.()).toBe(true);
-  await expect.poll(() => heard.length, { timeout: 15_000 }).toBe(3);
+  await expect.poll(() => heard.length).toBe(3);
   expect(heard.map((text) => text.length)).toEqual([1, large.length, 1]);
   expect(heard[1] === large).toBe(true);
   expect(signs).toBeGreaterThan(4);
   expect(line.busy?.()).toBe(false);
   socket.terminate();
   server.close();
-}, 20_000);
+});

@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { until } from "../../../test/until.ts";
 import { ChromiumWindow } from "../desktop/chromium/window.ts";
 import type { Desktop, Shortcuts } from "../desktop/desktop.ts";
 import { createQuick } from "./quick.ts";
@@ -67,7 +68,7 @@ test("the application opens at login, and stays hidden then, only when the perso
 test("the panel shows itself once loaded, goes when the person turns away, and makes room for a picture", async () => {
   const { quick, pressed, windows } = start();
   pressed.get("Alt+Space")?.();
-  await vi.waitFor(() => expect(windows[0]?.bounds).toEqual({ x: 281, y: 226, width: 640, height: 120 }));
+  await until(() => expect(windows[0]?.bounds).toEqual({ x: 281, y: 226, width: 640, height: 120 }));
   const [panel] = windows as [ChromiumWindow];
   expect(panel.visible).toBe(false);
   panel.loading = false;

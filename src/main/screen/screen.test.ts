@@ -73,7 +73,7 @@ test("the helper is started once for many requests and answers each of them", as
     code: "STALE_SNAPSHOT",
     message: "画面已经变了，重新 observe",
   });
-}, 30_000);
+});
 
 test("when the helper goes away, looking is tried twice more, and acting never", async () => {
   const { open, listen } = mac();
@@ -115,7 +115,7 @@ test("a helper that hangs is ended, and the next call begins another", async () 
   await expect(screenCall("screen.observe", {}, 0)).rejects.toMatchObject({ code: "TIMEOUT" });
   speed = 1;
   expect(await screenCall("screen.observe")).toMatchObject({ name: "钉钉" });
-}, 30_000);
+});
 
 test("a helper that never starts is launched three times; one that is missing, never", async () => {
   const { open, folder, tools } = mac(20);
@@ -144,7 +144,7 @@ test("a permission that came since the helper began needs a new one", async () =
   tools.play("halvex-screen", { fresh });
   expect(await screenAccess()).toEqual({ ...fresh, restarted: true });
   expect(await screenAccess()).toEqual(fresh);
-}, 30_000);
+});
 
 test("a call from the command line leaves its outcome in a file", async () => {
   const { open, folder } = mac();
@@ -163,4 +163,4 @@ test("a call from the command line leaves its outcome in a file", async () => {
   expect(await outcome("screen.apps", "{")).toMatchObject({ ok: false, code: "INVALID_INPUT" });
   expect(readTrial(["app"])).toBeNull();
   expect(readTrial(["app", "--screen"], "/tmp")?.out).toBe("/tmp/halvex-demo-screen.json");
-}, 30_000);
+});

@@ -14,6 +14,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { bundleFiles, type Published } from "../../../dev/server/releases.ts";
 import { type GatewayServer, startServer } from "../../../dev/server/server.ts";
 import { standIns } from "../../../dev/tools/tools.ts";
+import { until } from "../../../test/until.ts";
 import { heldClock } from "../../renderer/demo/world/held-clock.ts";
 import type { UpdateState } from "../../shared/records.ts";
 import { identify } from "./bundle.ts";
@@ -77,7 +78,7 @@ test("twenty seconds after the start a newer release is fetched, proved and made
   publish();
   const { updates, clock, phases } = install();
   clock.pass(20_000);
-  await vi.waitFor(() => expect(updates.updateState().phase).toBe("ready"), 20_000);
+  await until(() => expect(updates.updateState().phase).toBe("ready"));
   expect(phases).toEqual(["idle", "checking", "downloading", "verifying", "ready"]);
   expect(updates.updateState()).toMatchObject({ build: running, next: { build: newer } });
   expect(tools.calls().map(([tool]) => tool)).toEqual(["ditto", "xattr"]);
@@ -140,7 +141,7 @@ test("a transfer that broke off goes on by itself where it stopped", async () =>
   const part = readFileSync(join(root, `data/updates/${newer}.zip.part`));
   expect(part.length).toBeGreaterThan(0);
   clock.pass(300_000);
-  await vi.waitFor(() => expect(updates.updateState().phase).toBe("ready"), 20_000);
+  await until(() => expect(updates.updateState().phase).toBe("ready"));
   expect(server.releases.fetched.map(([, range]) => range)).toEqual([undefined, `bytes=${part.length}-`]);
 });
 
@@ -174,7 +175,7 @@ test("without automatic updates only the person's own check downloads", async ()
   const { updates, clock } = install();
   await updates.handlers.setUpdate({ auto: false });
   clock.pass(20_000);
-  await vi.waitFor(() => expect(updates.updateState().phase).toBe("available"), 20_000);
+  await until(() => expect(updates.updateState().phase).toBe("available"));
   expect(server.releases.fetched).toEqual([]);
   expect(() => updates.installUpdate()).toThrow("还没有可以安装的更新");
   expect((await updates.checkUpdate()).phase).toBe("ready");
@@ -189,7 +190,7 @@ test("a switch of the channel stops what the other channel had begun", async () 
   tools.play("ditto", { hang: true });
   publish({ channel: "beta", build: "261203.0900" });
   void updates.checkUpdate();
-  await vi.waitFor(() => expect(tools.calls()).toHaveLength(3), 20_000);
+  await until(() => expect(tools.calls()).toHaveLength(3));
   expect(await updates.handlers.setUpdate({ channel: "stable" })).toMatchObject({
     phase: "latest",
     channel: "stable",
@@ -203,7 +204,7 @@ test("a switch of the channel stops what the other channel had begun", async () 
     phase: "latest",
     error: "你的更新通道变了，所以它停止了安装 1.0 (261203.0900)",
   });
-  await vi.waitFor(() => expect(readdirSync(join(root, "data/updates"))).toEqual([]), 20_000);
+  await until(() => expect(readdirSync(join(root, "data/updates"))).toEqual([]));
 });
 
 test.each<[string, Partial<UpdateSetting>]>([

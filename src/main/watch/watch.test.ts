@@ -205,7 +205,7 @@ test("a page that is gone no longer holds the browser, whose picture stops with 
   await watch.show(one, true);
   await arrived(1);
   await watch.show(other, true);
-  await arrived(2);
+  await expect.poll(() => watching[1]?.readyState).toBe(WebSocket.OPEN);
   watch.hear(one, { method: "POST", path: "/control" });
   watch.hear(other, { method: "GET", path: "/control" });
   const given = ["browser.request", { method: "DELETE", path: "/control", timeoutMs: 15_000 }];

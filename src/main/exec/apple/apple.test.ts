@@ -1,8 +1,9 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { type Part, standIns } from "../../../../dev/tools/tools.ts";
+import { until } from "../../../../test/until.ts";
 import { Failure } from "../../../shared/calls.ts";
 import { appleCommands } from "./apple.ts";
 import { jxaRunner } from "./jxa.ts";
@@ -258,9 +259,9 @@ test("a crowd of calls starts a few scripts at a time, and none outlives the app
   const jxa = jxaRunner(program, undefined, ended.signal);
   const asked = Promise.allSettled(Array.from({ length: 40 }, () => jxa("", {})));
   const running = () => readFileSync(started, "utf8").trim().split("\n").map(Number);
-  await vi.waitFor(() => expect(running()).toHaveLength(4), 10_000);
+  await until(() => expect(running()).toHaveLength(4));
   ended.abort();
   await asked;
   expect(running()).toHaveLength(4);
-  for (const pid of running()) await vi.waitFor(() => expect(() => process.kill(pid, 0)).toThrow(), 10_000);
+  for (const pid of running()) await until(() => expect(() => process.kill(pid, 0)).toThrow());
 });

@@ -2,7 +2,8 @@ import { execFileSync } from "node:child_process";
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { until } from "../../../../test/until.ts";
 import type { Clock } from "../../../shared/clock.ts";
 import type { Raw } from "../../../shared/read.ts";
 import { openLook } from "../look.ts";
@@ -42,11 +43,11 @@ function open(shell = "/bin/bash") {
   /** Runs what goes on for long, until its first line has come. */
   const begin: typeof run = async (params, bot) => {
     await run({ ...params, wait: 0 }, bot);
-    return vi.waitFor(async () => {
+    return until(async () => {
       const job = await look({ offset: 0 }, bot);
       expect(job.output).toContain("\n");
       return job;
-    }, 10_000);
+    });
   };
   const read = async (command: string) => (await run({ command, cwd: home, wait: 60 }, "a", true)).output;
   return { run, begin, read, wait: look, cancel: ask("shell.cancel"), rules, stop };
@@ -103,7 +104,7 @@ test("one command runs at a time, and can be waited for and stopped without its 
   const stubborn = "trap '' TERM; sleep 30 & echo $!; wait; wait";
   const { output } = await begin({ command: stubborn });
   expect(await cancel({})).toMatchObject({ state: "cancelled" });
-  await vi.waitFor(() => expect(alive(Number(output))).toBe(false), 10_000);
+  await until(() => expect(alive(Number(output))).toBe(false));
   expect((await run({ command: "echo on" })).output).toBe("on\n");
   await expect(wait({ jobId: "x" })).rejects.toMatchObject({ code: "NO_JOB" });
 });
@@ -139,10 +140,10 @@ test("what a command leaves in the background ends soon after it, unless it is t
   expect(alive(left)).toBe(true);
   const kept = await run({ command: "sleep 30 & echo $!", keepBackground: true });
   expect(kept.background).toEqual({ pids: [Number(kept.output)] });
-  await vi.waitFor(() => expect(alive(left)).toBe(false), 10_000);
+  await until(() => expect(alive(left)).toBe(false));
   expect(await wait({})).toHaveProperty("background");
   await cancel({});
-  await vi.waitFor(async () => expect(await wait({})).not.toHaveProperty("background"), 10_000);
+  await until(async () => expect(await wait({})).not.toHaveProperty("background"));
 });
 
 test("long output is read page by page, and its beginning is forgotten in the end", async () => {

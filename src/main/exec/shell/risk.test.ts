@@ -2,7 +2,8 @@ import { execFileSync } from "node:child_process";
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
-import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { until } from "../../../../test/until.ts";
 import { openLook } from "../look.ts";
 import { judge } from "./risk.ts";
 
@@ -255,9 +256,9 @@ test.each<[settings: string, reason?: string]>([
 });
 
 test("a line that was made to be slow to judge is judged at once", async () => {
-  const began = performance.now();
+  const began = process.cpuUsage(); // others may have the machine
   for (const word of ["curl ", "ls a ", "git ", "| "]) await risk(word.repeat(6000));
-  expect(performance.now() - began).toBeLessThan(1000);
+  expect(process.cpuUsage(began).user).toBeLessThan(1_000_000);
   expect(await risk(`ls ${"a ".repeat(4000)}`)).toBe(unlisted);
 });
 
@@ -281,7 +282,7 @@ test("what can't be seen whole is for the person to judge", async () => {
   expect(await risk("ls", "work", look)).toMatch("一直没打开");
   expect(await risk("rm a", "work", look)).toBe("会删除文件");
   answer();
-  await vi.waitFor(async () => expect(await risk("ls", "work", look)).toBeUndefined(), 10_000);
+  await until(async () => expect(await risk("ls", "work", look)).toBeUndefined());
 });
 
 test.each<[string, string?]>([

@@ -142,6 +142,8 @@ test("messages that are named alike have a row each, and keep it", () => {
   expect(new Set(after.map(({ key }) => key)).size).toBe(3);
   expect(after.slice(0, 2).every((row, at) => row === before[at])).toBe(true);
   // A Bot may name all of its calls so.
+  const began = process.cpuUsage(); // others may have the machine
   const many = make(Array(20_000).fill(said[0]), {});
   expect(new Set(many.map(({ key }) => key)).size).toBe(20_000);
-}, 5000);
+  expect(process.cpuUsage(began).user).toBeLessThan(5_000_000);
+});
