@@ -23,7 +23,8 @@ export function PageCard({ card }: CardProps<"page">) {
     persist: false,
   });
   const looking = !known || look.loading;
-  const acting = useActing();
+  const opening = useActing();
+  const sharing = useActing();
 
   const state = page
     ? joined("网页", ageText(page.updatedAt), page.shared && "已分享")
@@ -43,12 +44,13 @@ export function PageCard({ card }: CardProps<"page">) {
         <>
           {!page.shared && !guest && <Note tone="quiet">分享之后，任何拿到链接的人都能打开</Note>}
           <Actions>
-            <Button tone="main" onClick={() => acting.act("open", () => openPage(page, fresh))}>
+            <Button tone="main" onClick={() => opening.act("open", () => openPage(page, fresh))}>
               打开
             </Button>
-            <ShareButton page={page} acting={acting} onChange={put} />
+            <ShareButton page={page} acting={sharing} onChange={put} />
           </Actions>
-          {acting.problem && <Note tone="error">{acting.problem}</Note>}
+          {opening.problem && <Note tone="error">{opening.problem}</Note>}
+          {sharing.problem && <Note tone="error">{sharing.problem}</Note>}
         </>
       ) : looking ? (
         <Actions>
