@@ -9,6 +9,7 @@ import {
   checkInName,
   checkInOf,
   checkInPrompt,
+  idOf,
   jobsOf,
   type Routine,
   type RoutineRun,
@@ -125,9 +126,9 @@ export async function removeRoutines(
   bot: string,
   onEnded: (name: string) => void,
 ): Promise<void> {
-  for (const { id, name } of jobsOf(await listing(tools), bot)) {
-    await removeRoutine(tools, string(id));
-    onEnded(string(name));
+  for (const job of jobsOf(await listing(tools), bot)) {
+    await removeRoutine(tools, idOf(job));
+    onEnded(string(job.name));
   }
 }
 

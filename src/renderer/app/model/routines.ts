@@ -77,7 +77,7 @@ export function jobsOf(answer: unknown, botId: string): Raw[] {
 const isCheckIn = ({ declarationKey }: Raw): boolean =>
   written(declarationKey)?.startsWith(checkInKey) === true;
 
-const idOf = (job: Raw): string => worded(job.id) || worded(job.jobId);
+export const idOf = (job: Raw): string => worded(job.id) || worded(job.jobId);
 
 function nextOf(job: Raw): { next?: number } {
   const next = number(job.nextRunAtMs) ?? number(record(job.state).nextRunAtMs);
