@@ -563,7 +563,7 @@ test("a draft goes out once where it is pressed in two windows, and is not told 
 
   await page.evaluate(() => halvex.popOut("main"));
   const other = (await shell.page("?solo=main")).getByRole("article", { name: "草稿" });
-  gateway.switches.trouble({ at: "halvex.draft.approve", delay: 60_000 });
+  gateway.switches.trouble({ at: "halvex.draft.approve", delay: 600_000 });
   await other.getByRole("button", { name: "发送" }).click({ delay: 500 });
   await send.click({ delay: 500 });
   // It is still on its way when they write on.

@@ -83,7 +83,7 @@ test("a record that was on its way to a Bot as the application broke off is sent
   await until(async () =>
     expect(await page.evaluate(async () => (await halvex.meeting())?.lines.length)).toBe(1),
   );
-  gateway.switches.trouble({ at: "chat.send", delay: 60_000, refuse: "忙" });
+  gateway.switches.trouble({ at: "chat.send", delay: 600_000, refuse: "忙" });
   await page.getByRole("button", { name: "结束，交给 知夏" }).click();
   await page.getByText("【会议记录】周会").first().waitFor();
   await until(async () => expect(await page.evaluate(() => halvex.meeting())).toBeNull());

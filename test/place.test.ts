@@ -288,7 +288,7 @@ test.concurrent("whoever waits to be let in as a guest comes there, though their
   const [cloud, host] = [await startServer(), await startServer()];
   const { link, vault, places } = await start();
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
-  cloud.switches.trouble({ at: "/session/host", delay: 60_000, times: 1 });
+  cloud.switches.trouble({ at: "/session/host", delay: 600_000, times: 1 });
   const own = places.pairThenSettle(accountAlone(cloud));
   await until(() => expect(did.at(-1)).toBe("向云端领本机凭据"));
   const visit = places.pairThenSettle(host.switches.code({ access: "limited" }));

@@ -81,7 +81,7 @@ test("a message begun before the Bots are known and then refused comes back into
   const gateway = await startServer();
   try {
     // No page has listed them before, either.
-    gateway.switches.trouble({ at: "agents.list", delay: 60_000 });
+    gateway.switches.trouble({ at: "agents.list", delay: 600_000 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
     await begun(shell);
     await press(shell, "Alt+Space");
@@ -112,7 +112,7 @@ test("a message begun before the Bots are known and then refused comes back into
 test("what is typed behind a question on its way is the next one", async () => {
   const gateway = await startServer();
   try {
-    gateway.switches.trouble({ at: "chat.send", delay: 60_000, times: 1 });
+    gateway.switches.trouble({ at: "chat.send", delay: 600_000, times: 1 });
     const shell = startShell({ environment: { HALVEX_JOIN: gateway.switches.code() } });
     await begun(shell);
     await press(shell, "Alt+Space");

@@ -253,7 +253,7 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await panel.getByRole("button", { name: /^order-report/ }).click();
   await press(known, "编辑");
   await known.getByLabel(/^什么时候用/).fill("要退款时用");
-  gateway.switches.trouble({ at: "halvex.skills.save", delay: 60_000, times: 1 });
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 600_000, times: 1 });
   await press(known, "保存");
   await known.getByLabel(/^它照着做/).fill("先看订单号。");
   await page.waitForTimeout(400); // sooner it would be a double click
@@ -267,7 +267,7 @@ test("a person makes a Bot and a room, and gives the Bot a skill, updates and le
   await press(known, "编辑");
   await known.getByLabel(/^它照着做/).fill("先看金额。");
   await changeElsewhere("退款", "换货");
-  gateway.switches.trouble({ at: "halvex.skills.save", delay: 60_000, times: 1 });
+  gateway.switches.trouble({ at: "halvex.skills.save", delay: 600_000, times: 1 });
   await press(known, "保存");
   await page.keyboard.press("Escape");
   await known.waitFor({ state: "detached" });

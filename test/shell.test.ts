@@ -133,7 +133,7 @@ test("a page shows the icon of a site, and hears what an address leads to", asyn
   mkdirSync(join(data, "favicons"));
   writeFileSync(
     join(data, "favicons/a.example.json"),
-    JSON.stringify({ expiresAt: Date.now() + 60_000, type: "image/png", data: icon }),
+    JSON.stringify({ expiresAt: Date.now() + 3_600_000, type: "image/png", data: icon }),
   );
   const page = await startShell({ data }).page();
   const width = (host: string) =>
