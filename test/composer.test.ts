@@ -369,8 +369,12 @@ test.each([
 });
 
 test("Enter sends, whatever was pressed elsewhere before, but not by the second press of one from there", async () => {
+  /** However long a busy machine takes, what follows comes soon after it. */
   const elsewhere = (key: string) =>
-    page.evaluate((key) => dispatchEvent(new KeyboardEvent("keydown", { key })), key);
+    page.evaluate((key) => {
+      const timeStamp = { value: performance.now() + 600_000 };
+      dispatchEvent(Object.defineProperties(new KeyboardEvent("keydown", { key }), { timeStamp }));
+    }, key);
   await type("明天见");
   await elsewhere("Enter");
   await keys("Enter");

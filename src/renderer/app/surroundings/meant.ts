@@ -6,7 +6,7 @@ const strange = new Set<string>();
 /** When Enter was pressed elsewhere, unless they have pressed another key since, or written or pressed in a composer. */
 let entered = Number.NEGATIVE_INFINITY;
 /** Whoever looks before they press again takes longer from when the key came up. */
-const soon = 1000;
+const soon = 400;
 /** Whether the key that is being heard may send. */
 let meant = true;
 
