@@ -86,10 +86,7 @@ export const Composer = memo(function Composer({ bot, busy }: ComposerProps) {
             offers={names.list?.id}
             active={names.active}
             placeholder={quote ? "回复…" : `给 ${name} 发消息`}
-            onChange={(text) => {
-              store.draft(chat, text);
-              if (note) tell();
-            }}
+            onChange={(text) => store.draft(chat, text)}
             onQuery={names.onQuery}
             onKeyDown={onKeyDown}
             onFiles={(chosen) => void add(chosen, "paste")}
