@@ -177,6 +177,7 @@ const cases: [
       expect((await keep.boundingBox())!.y).toBeGreaterThan(await card.page().evaluate(() => innerHeight));
       draft("再转发给他");
       await keep.click();
+      await card.getByText("它刚才又改过，再看一遍").waitFor();
       await card.getByText("再转发给他").waitFor();
       await card.page().waitForTimeout(500);
       await keep.click();

@@ -347,6 +347,7 @@ test.each([
   ["another press", () => keys("Shift"), 2],
   ["more is written", () => type("！"), 1],
   ["the field is pressed", () => page.getByRole("textbox").click(), 1],
+  ["something is dropped there", () => page.getByRole("textbox").dispatchEvent("drop"), 1],
 ] as const)("Enter sends nothing that has come back by itself, until %s", async (_, does, presses) => {
   const letter = "王先生，关于您的押金";
   await type(letter);

@@ -129,7 +129,7 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
     // The person may have deleted since what stood in the composer again.
     if (!letter.back || returnedIn(snapshot(), chat, words)) {
       mark(chat, words);
-      fault(core, chat, brokenOff);
+      if (letter.at > 0) fault(core, chat, brokenOff);
     }
     if (!letter.back) giveBack(chat, letter);
     doubt(chat, letter, snapshot().faults[chat] ?? "");
@@ -324,7 +324,8 @@ export function createComposers(core: Core & Marks & Chats & Listing) {
       fault(core, chat, problem);
       // What surely was not sent leaves open what was in doubt before, but a card may be answered again.
       const known = letter.answers !== undefined && (!before || before.answers === letter.answers);
-      const open = error instanceof NotSent && !known ? before : letter;
+      const again = known ? { ...letter, at: 0 } : before;
+      const open = error instanceof NotSent ? again : letter;
       if (open) doubt(chat, open, problem);
       else dropLetter(storage, chat);
       resolve();

@@ -385,6 +385,7 @@ test.each([
     await pass(1000);
     close();
     const { store: next, asked } = await open({ storage });
+    expect(faultIn(next, "main")).toBe("");
     await pass(3000);
     expect(await next.send("main", "周四", { answers: "when" })).toBe(true);
     expect([next.snapshot().drafts.main, asked("chat.send").map(({ message }) => message)]).toEqual([

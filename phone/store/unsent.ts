@@ -33,7 +33,7 @@ const readUnsent = shape({
   members: texts,
   /** The first of them has it. */
   begun: given(flag),
-  /** The last sign that it was under way. */
+  /** The last sign that it was under way; none where it never was. */
   at: amount,
 });
 

@@ -96,18 +96,18 @@ export async function asItStands<T extends PendingChange>(host: Remote, botId: s
 
 /**
  * What comes of the skill that a Bot has drafted, to be read first; empty where nothing changes. The Bot may call it
- * otherwise in the chat: then it is the latest draft.
+ * otherwise in the chat: then `any` draft will do, and the latest is meant.
  */
-export async function draftedText(host: Remote, botId: string, skill: string): Promise<string> {
-  const workshop = await host.call("skills.workshop.list", { agentId: botId }).catch((error) => {
+export async function draftedText(host: Remote, bot: string, skill: string, any = false): Promise<string> {
+  const workshop = await host.call("skills.workshop.list", { agentId: bot }).catch((error) => {
     // Not every gateway has one.
     if (!/unknown method/i.test(messageOf(error))) throw error;
   });
   const drafts = skillChanges(record(workshop));
   const named = drafts.filter(({ name }) => name === skill);
-  const [latest] = (named.length > 0 ? named : drafts).sort((one, other) => other.at - one.at);
+  const [latest] = (named.length > 0 || !any ? named : drafts).sort((one, other) => other.at - one.at);
   if (!latest) return "";
-  const { before, after } = await preview(host, botId, latest);
+  const { before, after } = await preview(host, bot, latest);
   if (!before) return after;
   return diff(before, after)
     .map(({ mark, line }) => `${mark} ${line}`)

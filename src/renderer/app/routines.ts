@@ -117,7 +117,7 @@ export const runRoutine = (tools: Tools, id: string): Promise<unknown> =>
 export const removeRoutine = (tools: Tools, id: string): Promise<unknown> =>
   unlessDone<unknown>(
     () => tools.host.call("cron.remove", { id }),
-    async () => !records(record(await listing(tools)).jobs).some((job) => job.id === id),
+    async () => !records(record(await listing(tools)).jobs).some((job) => idOf(job) === id),
   );
 
 /** Ends all that a Bot does by itself; `onEnded` hears of each. */

@@ -1,5 +1,6 @@
 import type { Clock } from "../../../shared/clock.ts";
 import { number, shape, worded } from "../../../shared/read.ts";
+import { equal } from "../model/same.ts";
 import { trimmed } from "../model/text.ts";
 import { presenceDevice } from "../surroundings/device.ts";
 import { type PageStorage, readJson, removeUnder, write } from "../surroundings/surroundings.ts";
@@ -117,8 +118,9 @@ export function createSharedDrafts(page: Page, untold: Untold) {
       if (apart && holdsWords(chat)) note(chat);
       heard.set(chat, draft.t);
       beside.delete(chat);
-      const same = draft.text === page.written(chat).text;
-      if (own) return void (same && untold.settle(chat, "draft"));
+      const { text, reply } = page.written(chat);
+      const same = draft.text === text;
+      if (own) return void (same && equal(draft.reply, reply) && untold.settle(chat, "draft"));
       if (same || !untold.waits(chat, "draft") || !holdsWords(chat)) take(chat, draft);
       else if (draft.text.trim()) beside.set(chat, draft);
     },

@@ -207,7 +207,8 @@ export function createSync(store: Core & Sync): Sync {
       store.tell("drafted", { chat, text, reply });
       return;
     }
-    if (text !== draftOf(chat).text) comeIn(chat, text !== "");
+    // Another window may have shown them here already.
+    if (text) comeIn(chat);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
       replying: { ...replying, [chat]: reply },

@@ -22,7 +22,7 @@ function touch({ target }: Event): void {
   strange.delete(composer);
   entered = Number.NEGATIVE_INFINITY;
 }
-for (const name of ["beforeinput", "paste", "pointerdown"] as const) listen(name, touch);
+for (const name of ["beforeinput", "paste", "drop", "pointerdown"] as const) listen(name, touch);
 listen("keydown", ({ key, repeat, target, timeStamp }) => {
   const composer = composerOf(target);
   meant = !repeat && !strange.has(composer) && timeStamp - entered > soon;
@@ -37,9 +37,8 @@ listen("keyup", ({ key }) => {
 /** Whether Enter, which is being heard, may send what stands there. */
 export const isMeant = (): boolean => meant;
 
-/** Words have come by themselves into a chat's composer, or a thread's, or all that stood there have gone. */
-export const comeIn = (composer: string, any = true): unknown =>
-  any ? strange.add(composer) : strange.delete(composer);
+/** Words have come by themselves into a chat's composer, or a thread's. */
+export const comeIn = (composer: string): unknown => strange.add(composer);
 
 /** What a person reads whose Enter has sent nothing for that. */
 export const onceMore = "再按一次就发出去";

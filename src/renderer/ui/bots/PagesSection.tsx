@@ -22,7 +22,8 @@ export function PagesSection({ pages }: { pages: readonly Page[] }) {
 
 function PageRow({ page }: { page: Page }) {
   const { put, fresh } = usePages();
-  const acting = useActing();
+  const opening = useActing();
+  const sharing = useActing();
   return (
     <>
       <div className={styles.row}>
@@ -31,7 +32,7 @@ function PageRow({ page }: { page: Page }) {
           type="button"
           className={styles.words}
           title="打开"
-          onClick={() => void acting.act("open", () => openPage(page, fresh))}
+          onClick={() => void opening.act("open", () => openPage(page, fresh))}
         >
           <b>{page.title}</b>
           <span>
@@ -40,10 +41,10 @@ function PageRow({ page }: { page: Page }) {
           </span>
         </button>
         <span className={page.shared ? styles.answers : styles.shy}>
-          <ShareButton page={page} acting={acting} size={28} onChange={put} />
+          <ShareButton page={page} acting={sharing} size={28} onChange={put} />
         </span>
       </div>
-      <Problem text={acting.problem} />
+      <Problem text={opening.problem || sharing.problem} />
     </>
   );
 }

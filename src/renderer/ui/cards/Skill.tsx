@@ -1,5 +1,5 @@
 import { visible } from "../../../shared/visible.ts";
-import { draftedText } from "../../app/pending-changes.ts";
+import { changedMeanwhile, draftedText } from "../../app/pending-changes.ts";
 import { useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
 import { usePage } from "../kit/page.ts";
@@ -17,7 +17,7 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
   const { problem, act } = useActing();
   const { chat, bot, live, answer, send } = place;
   const id = `skill ${chat} ${bot} ${card.name}`;
-  const read = () => draftedText(host, bot, card.name);
+  const read = (any?: boolean) => draftedText(host, bot, card.name, any);
   const { data: text = "", update } = useRemote(answer === undefined ? id : undefined, read, {
     persist: false,
     anew: live,
@@ -28,7 +28,12 @@ export function SkillCard({ card, place }: CardProps<"skill">) {
     if (!settled) return;
     const folded = unfold([{ id }]);
     if (leads() || folded) return;
-    void act("keep", () => read().then((now) => (now === text ? send(answer) : update(now))));
+    void act("keep", async () => {
+      const now = await read(true);
+      if (now === text) return send(answer);
+      update(now);
+      if (text) throw new Error(changedMeanwhile);
+    });
   };
   return (
     <Frame label={`学会了「${card.name}」`} ref={frame}>

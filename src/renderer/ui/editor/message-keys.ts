@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { isMeant, onceMore } from "../../app/surroundings/meant.ts";
 import { composing } from "../kit/keyboard.ts";
 
@@ -16,8 +16,9 @@ interface Writing {
 
 /** What the keys do where a message is written. */
 export function useMessageKeys({ choose, sendOnMod, onUnquote, onSend, tell }: Writing) {
-  // What was said goes with what it was about.
-  useEffect(() => tell && (() => tell("")), [tell]);
+  const asked = useRef(false);
+  // What was asked for goes with the words.
+  useEffect(() => () => void (asked.current && tell?.("")), [tell]);
   return (event: KeyboardEvent): void => {
     const mod = event.metaKey || event.ctrlKey;
     if (choose?.(event)) event.preventDefault();
@@ -27,8 +28,9 @@ export function useMessageKeys({ choose, sendOnMod, onUnquote, onSend, tell }: W
       onUnquote();
     } else if (event.key === "Enter" && (sendOnMod ? mod : !mod && !event.shiftKey)) {
       event.preventDefault();
-      if (isMeant() || !tell) onSend();
-      else tell(onceMore);
+      asked.current = !isMeant();
+      if (asked.current && tell) tell(onceMore);
+      else onSend();
     }
   };
 }

@@ -43,11 +43,11 @@ export function RoutineSheet({ bot, routine: id, onClose }: RoutineSheetProps) {
           <div>
             <h1>{routine?.name ?? "例行任务"}</h1>
             {routine ? (
-              <p className={styles.when}>{scheduleOf(routine)}</p>
+              <p>{scheduleOf(routine)}</p>
             ) : routines ? (
-              <p className={styles.when}>这个例行任务已经不在了。</p>
+              <p>这个例行任务已经不在了。</p>
             ) : error ? (
-              <p className={styles.when}>没读到这个例行任务：{error}</p>
+              <p>没读到这个例行任务：{error}</p>
             ) : (
               <SkeletonBar width="40%" />
             )}
