@@ -207,7 +207,6 @@ export function createSync(store: Core & Sync): Sync {
       store.tell("drafted", { chat, text, reply });
       return;
     }
-    // Another window may have shown them here already.
     if (text) comeIn(chat);
     store.patch(({ drafts, replying }) => ({
       drafts: { ...drafts, [chat]: text },
