@@ -17,9 +17,10 @@ async function open(latency = 0) {
 }
 
 test("a draft is gone on with on another Mac, and leaves both when it is sent", async () => {
-  const { one, other, pass } = await open();
+  const { one, other, pass } = await open(200);
   const quote = { id: "1", text: "早报" };
   one.store.draft(chat, "明天几点");
+  await pass(1700); // the words alone are on their way
   one.store.reply(chat, quote);
   await pass(9000);
   expect(other.store.snapshot()).toMatchObject({
