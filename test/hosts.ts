@@ -18,8 +18,11 @@ afterAll(() => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-/** One for each start: ten minutes after its begin it would take each new code for an old one. */
-export const hurry = () => hurried(5);
+/**
+ * Pauses pass fast, but each look at a gateway gets its time. One for each start: ten minutes after its begin it would
+ * take each new code for an old one.
+ */
+export const hurry = () => hurried(5, 5000);
 
 /** A gateway that says of which version its program and its runtime are. */
 export function bundle(version: string, boot?: string): string {
