@@ -236,7 +236,11 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     await to.or(question).first().waitFor();
     await wait(500); // sooner no press counts
     if (await question.isVisible()) await question.getByRole("button", { name: "取消" }).click();
-    else if (await sheet.isVisible()) await sheet.getByRole("button", { name: "关闭" }).click();
+    else if (await sheet.isVisible()) {
+      await sheet.getByRole("button", { name: "关闭" }).click();
+      // Led there amid their words, they have written on in it.
+      if (await question.isVisible()) await question.getByRole("button", { name: "关掉" }).click();
+    }
   };
   /** What comes, and what the person sees of it and does once they pause. */
   const comes: Record<string, (bot: string) => Promise<unknown>> = {
@@ -281,7 +285,7 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     for (let more = upTo(6); more > 0 && words.length < (place.longest ?? 60) - 8; more--)
       words += ` ${newWord()}`;
     typed += words.split(" ").length;
-    const begins = Math.floor(random() * words.length);
+    const begins = upTo(words.length - 1); // whoever has not begun to write may be led elsewhere
     const enters = random() < (place.enter ?? 0);
 
     await place.go();
