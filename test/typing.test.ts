@@ -238,11 +238,11 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     if (await question.isVisible()) await question.getByRole("button", { name: "取消" }).click();
     else if (await sheet.isVisible()) {
       await sheet.getByRole("button", { name: "关闭" }).click();
-      // Led there amid their words, they have written on in it.
+      // On a slow computer they are led there amid their words, and write on in it.
       if (await question.isVisible()) await question.getByRole("button", { name: "关掉" }).click();
     }
   };
-  /** What comes, and what the person sees of it and does once they pause. */
+  /** What comes, and perhaps what the person does about it once they have written. */
   const comes: Record<string, (bot: string) => Promise<unknown>> = {
     "a reply": (bot) =>
       elsewhere("chat.inject", { sessionKey: `agent:${bot}:main`, message: "说完了。\n\n".repeat(upTo(20)) }),
@@ -257,9 +257,9 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     "a lost link": async () => gateway.switches.cut(),
     "another window's words": writeIn("digest"),
     "another device's words": writeIn("team"),
-    "a link to a chat": () => openLink("halvexbot://bot?id=digest").then(led(draftOf("digest"))),
+    "a link to a chat": () => openLink("halvexbot://bot?id=digest").then(() => led(draftOf("digest"))),
     "a link to an app": () =>
-      openLink("halvexbot://apps?id=notion").then(led(sheet.filter({ hasText: "Notion" }))),
+      openLink("halvexbot://apps?id=notion").then(() => led(sheet.filter({ hasText: "Notion" }))),
   };
 
   // What there is to write in from the start.
@@ -301,7 +301,8 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
       await wait(20 + random() * 60);
     }
     if (enters || place.longest) await keyboard.press("Enter");
-    await coming;
+    const next = await coming;
+    if (next instanceof Function) await next();
     const whole = place.fresh ? words : place.text + words;
     if (enters) await place.entered?.(whole);
     const meant = enters ? "" : whole;
