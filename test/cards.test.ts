@@ -59,6 +59,13 @@ async function pressTwice(button: Locator, beginning: Locator, between = async (
   await button.click();
 }
 
+async function lookAway(page: Page) {
+  for (const name of ["阿衡", "知夏"]) {
+    await page.getByText(name, { exact: true }).first().click();
+    await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
+  }
+}
+
 /** What the Bot shows when the person says the word, what the person does there, and what the Bot then hears. */
 const cases: [
   word: string,
@@ -95,25 +102,6 @@ const cases: [
       await page.keyboard.press("Enter");
     },
     "下周一",
-  ],
-  [
-    "长问题",
-    shown("long", { question: `${"先看一眼。".repeat(600)}都删掉吗？`, options }, "ui__ask"),
-    async (card, page) => {
-      await card.getByRole("radio").first().click();
-      await page.waitForTimeout(500);
-      await card.getByRole("radio").last().click();
-    },
-    "这周不开了",
-  ],
-  [
-    "读完",
-    shown("read", { question: `${"先看一眼。".repeat(600)}都留着吗？`, options }, "ui__ask"),
-    async (card) => {
-      await card.getByText("都留着吗？").evaluate((question) => question.scrollIntoView());
-      await card.getByRole("radio", { name: "周五" }).click();
-    },
-    "周五 10:00",
   ],
   [
     "表单",
@@ -219,6 +207,17 @@ const cases: [
     "b7c1 批准",
   ],
   [
+    "会话长长地问",
+    [
+      said(
+        fence("turn", { tag: "b7c1", kind: "perm", body: "删掉\n\n".repeat(60), options: ["这次都批准"] }),
+      ),
+    ],
+    // An option of what waits for a permission gives it.
+    (card) => pressTwice(card.getByRole("button", { name: "这次都批准" }), card.getByText("等你批准")),
+    "b7c1 这次都批准",
+  ],
+  [
     "会话问",
     [said(fence("turn", { ...question, body: done.body }))],
     async (card) => {
@@ -272,7 +271,8 @@ const cases: [
   [
     "长问",
     shown("long", { question: `发给谁？${"再看".repeat(900)}`, options: ["都发", "不发"] }, "ui__ask"),
-    (card) => pressTwice(card.getByRole("radio", { name: "都发" }), card.getByText("发给谁？")),
+    // Nothing moves under the pointer of whoever chooses.
+    (card) => card.getByRole("radio", { name: "都发" }).click(),
     "都发",
   ],
   [
@@ -293,19 +293,13 @@ const cases: [
       await page.keyboard.press("Backspace");
       await card.getByRole("button", { name: "NRT 9:40" }).focus();
       await page.keyboard.press("Enter");
-      const lookAway = async () => {
-        for (const name of ["阿衡", "知夏"]) {
-          await page.getByText(name, { exact: true }).first().click();
-          await page.getByRole("textbox", { name: `给 ${name} 发消息` }).waitFor();
-        }
-      };
       // What was chosen is booked, also after a look into another chat, and once.
-      await lookAway();
+      await lookAway(page);
       await card.getByRole("button", { name: "选择返程航班" }).click();
       await card.getByRole("button", { name: "预订航班" }).click();
       const booked = page.getByRole("article").getByRole("button", { name: "已交给 Bot", disabled: true });
       await booked.waitFor();
-      await lookAway();
+      await lookAway(page);
       await booked.waitFor();
     },
     "以 US$364 预订 全日空 往返，NRT 9:40→PVG 12:25 和 PVG 13:35→NRT 17:25，经济舱",
@@ -316,13 +310,7 @@ const cases: [
       kind: "flights",
       items: [flights[0], ...Array(11).fill({ ...flights[1], note: "自己取行李，".repeat(20) })],
     }),
-    async (card, page) => {
-      const book = card.getByRole("button", { name: "预订航班" });
-      // The first press leads to the flight that is chosen.
-      await book.click();
-      await page.waitForTimeout(500);
-      await book.click();
-    },
+    (card) => card.getByRole("button", { name: "预订航班" }).click(),
     expect.stringContaining("8:00→PVG"),
   ],
   [
@@ -354,9 +342,14 @@ const cases: [
       items: [{ name: "市集" }],
       more: { label: "换一批", prompt: "都订下来" },
     }),
-    async (card) => {
+    async (card, page) => {
       await card.getByText("会替你说「都订下来」").waitFor();
       await card.getByRole("button", { name: "换一批" }).click();
+      const events = page.getByRole("article", { name: "活动" });
+      await events.getByRole("button", { name: "已发给 Bot", disabled: true }).waitFor();
+      // What is only asked for may be asked for again.
+      await lookAway(page);
+      await events.getByRole("button", { name: "换一批", disabled: false }).waitFor();
     },
     "都订下来",
   ],

@@ -8,7 +8,6 @@ import { composing } from "../kit/keyboard.ts";
 import { whenWritten } from "../kit/pauses.ts";
 import { useWords } from "../kit/words.ts";
 import styles from "./Ask.module.css";
-import { useBeginning } from "./beginning.ts";
 import { Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
 import { useSettled } from "./settled.ts";
@@ -63,19 +62,16 @@ export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardP
     forget();
     onAnswer(text);
   };
-  const [frame, leads] = useBeginning();
-  /** What is picked means what the question says. */
-  const agree = (text: string) => leads() || say(text);
 
   return (
-    <Frame label={question} ref={frame} className={asked ? styles.ask : styles.answered}>
+    <Frame label={question} className={asked ? styles.ask : styles.answered}>
       {asked ? (
         <Asked
           ask={ask}
           open={open}
           picked={picked}
           onPick={(picked) => set({ own, picked })}
-          onAnswer={agree}
+          onAnswer={say}
         />
       ) : (
         <Answered ask={ask} answer={answer} />
@@ -106,7 +102,7 @@ export function AskCard({ ask, answer, room, open, onAnswer, onWrite }: AskCardP
           tone="main"
           className={styles.done}
           disabled={picked.length === 0}
-          onClick={() => agree(picked.join("、"))}
+          onClick={() => say(picked.join("、"))}
         >
           {picked.length > 0 ? `选好了（${picked.length}）` : "选好了"}
         </Button>

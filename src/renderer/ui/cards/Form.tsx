@@ -13,7 +13,6 @@ import { Button } from "../kit/Button.tsx";
 import { Field, TextArea, toNextEmpty, useWritten } from "../kit/Field.tsx";
 import { Switch } from "../kit/Switch.tsx";
 import { useWords } from "../kit/words.ts";
-import { useBeginning } from "./beginning.ts";
 import styles from "./Form.module.css";
 import { Actions, Frame, Note, Readers } from "./parts/Frame.tsx";
 import { Option, Options, without } from "./parts/Options.tsx";
@@ -58,15 +57,14 @@ export function FormCard({ form, answered, answer, room, open, onSubmit }: FormC
   const complete = !formMissing(form, values);
   const settled = useSettled(live, form);
   const [written, writing] = useWritten();
-  const [frame, leads] = useBeginning();
-  const ready = () => live && complete && !leads();
+  const ready = live && complete;
   const submit = async () => {
-    if (!ready()) return;
+    if (!ready) return;
     setSent(true);
     if ((await onSubmit(formAnswer(form, values))) === false) setSent(false);
   };
   const submitByKey = () => {
-    if (!ready()) return;
+    if (!ready) return;
     // What is typed next is for nobody who has sent the form.
     (document.activeElement as HTMLElement).blur();
     void submit();
@@ -74,7 +72,6 @@ export function FormCard({ form, answered, answer, room, open, onSubmit }: FormC
   return (
     <Frame
       label={form.title}
-      ref={frame}
       className={styles.form}
       data-done={!live || undefined}
       onKeyDown={toNextEmpty}

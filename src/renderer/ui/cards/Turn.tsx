@@ -40,6 +40,8 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
   const [card, leads] = useBeginning();
   // A second press may count for what the session asks next.
   const say = (words: string) => act(words, async () => onSend(`${tag} ${words}`));
+  // Each answer but no may let the session do what it asks for.
+  const agree = (words: string) => (asks && leads()) || say(words);
   return (
     <Frame label={title || project || tag} ref={card}>
       <button
@@ -65,12 +67,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
       {answerable && (
         <Actions className={styles.rest}>
           {options.map((option) => (
-            <Button
-              key={option}
-              className={styles.option}
-              early={!settled}
-              onClick={() => leads() || say(option)}
-            >
+            <Button key={option} className={styles.option} early={!settled} onClick={() => agree(option)}>
               {option}
             </Button>
           ))}
@@ -79,7 +76,7 @@ export function TurnCard({ note, onQuote, onSend }: TurnCardProps) {
               <Button early={!settled} onClick={() => say("拒绝")}>
                 拒绝
               </Button>
-              <Button tone="main" early={!settled} onClick={() => leads() || say("批准")}>
+              <Button tone="main" early={!settled} onClick={() => agree("批准")}>
                 批准
               </Button>
             </>

@@ -2,7 +2,6 @@ import { useState } from "react";
 import { type ListingItem, stillIn } from "../../../app/model/listings.ts";
 import { Button } from "../../kit/Button.tsx";
 import { useWords } from "../../kit/words.ts";
-import { useBeginning } from "../beginning.ts";
 import { useOneOf } from "../one-of.ts";
 import { Note } from "../parts/Frame.tsx";
 import { useAnswers } from "./answering.ts";
@@ -16,7 +15,7 @@ import { ListingFrame, More } from "./Parts.tsx";
 export function Flights({ listing, place }: ListingProps) {
   const { items, returns = [], title, subtitle, returnTitle, returnSubtitle, source, more } = listing;
   const answers = useAnswers(listing, place);
-  const { isGiven, isOff, early, answer } = answers;
+  const { isGiven, isOff, early, answer, ask } = answers;
   // The Bot's result may replace what was asked for, with other flights.
   const out = useOneOf("flight", items, stillIn);
   const usable = out.one ? returnsFor(listing, items.indexOf(out.one)) : [];
@@ -27,8 +26,6 @@ export function Flights({ listing, place }: ListingProps) {
 
   const chosen = returning ? back : out;
   const book = out.one && (returning ? back.one && bookBoth(out.one, back.one) : bookOne(out.one));
-  // The first flight is chosen until the person chooses another.
-  const [frame, leads] = useBeginning(book);
   const search = out.one && usable.length === 0 ? askReturn(out.one, returnSubtitle) : undefined;
   const flights = returning ? usable : items;
   const [head, under] = returning ? [returnTitle, returnSubtitle] : [title, subtitle];
@@ -43,7 +40,7 @@ export function Flights({ listing, place }: ListingProps) {
   };
 
   return (
-    <ListingFrame label={title || "航班"} ref={frame}>
+    <ListingFrame label={title || "航班"}>
       {(head || under) && (
         <header className={styles.head}>
           {head && <b>{head}</b>}
@@ -82,19 +79,14 @@ export function Flights({ listing, place }: ListingProps) {
             tone="main"
             disabled={!out.one || (search !== undefined && isOff(search))}
             early={search !== undefined && early}
-            onClick={() => leads() || (search === undefined ? step(true) : answer(search))}
+            onClick={() => (search === undefined ? step(true) : ask(search))}
           >
             {search !== undefined && isGiven(search) ? "已请 Bot 查返程" : "选择返程航班"}
           </Button>
         )}
         {returns.length === 0 && more && <More more={more} answers={answers} />}
         {(returning || returns.length === 0) && (
-          <Button
-            tone="main"
-            disabled={!book || isOff(book)}
-            early={early}
-            onClick={() => leads() || answer(book!)}
-          >
+          <Button tone="main" disabled={!book || isOff(book)} early={early} onClick={() => answer(book!)}>
             {book && isGiven(book) ? "已交给 Bot" : "预订航班"}
           </Button>
         )}

@@ -18,7 +18,7 @@ const soonMs = 300_000;
 /** A trip that can be booked, at a price that is held for a while. */
 export function Itinerary({ listing, place }: ListingProps) {
   const { title, subtitle, items, booking = {} } = listing;
-  const { isGiven, isOff, early, answer } = useAnswers(listing, place);
+  const { isGiven, isOff, early, answer, ask } = useAnswers(listing, place);
   const [open, setOpen] = useState(false);
   const [frame, leads] = useBeginning();
   const left = useHeld(booking.validUntil);
@@ -30,14 +30,13 @@ export function Itinerary({ listing, place }: ListingProps) {
   function go() {
     if (!open && !expired && leads()) return;
     setOpen(false);
-    if (expired) place.send(text);
-    else answer(text);
+    (expired ? ask : answer)(text);
   }
   const actions = (
     <>
       <Button onClick={() => setOpen(!open)}>{open ? "关闭" : "完整详情"}</Button>
-      <Button tone="main" disabled={expired ? !place.live : isOff(text)} early={early} onClick={go}>
-        {!expired && isGiven(text) ? "已发给 Bot" : next}
+      <Button tone="main" disabled={isOff(text)} early={early} onClick={go}>
+        {isGiven(text) ? "已发给 Bot" : next}
       </Button>
     </>
   );

@@ -130,10 +130,10 @@ export const Row = ({ label, children }: { label: string; children: ReactNode })
 /** What else the Bot offers to do. The words that this puts into the person's mouth stand beside it. */
 export function More({ more, answers }: { more: NonNullable<Listing["more"]>; answers: Answers }) {
   const { label, prompt } = more;
-  const { isGiven, isOff, early, answer } = answers;
+  const { isGiven, isOff, early, ask } = answers;
   return (
     <span className={styles.more}>
-      <Button size={28} disabled={isOff(prompt)} early={early} onClick={() => answer(prompt)}>
+      <Button size={28} disabled={isOff(prompt)} early={early} onClick={() => ask(prompt)}>
         {isGiven(prompt) ? "已发给 Bot" : label}
       </Button>
       {label !== prompt && <span>会替你说「{quotable(prompt)}」</span>}

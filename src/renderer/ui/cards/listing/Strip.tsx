@@ -69,11 +69,11 @@ export function Strip({ listing, place }: ListingProps) {
           {refresh && (
             <Button
               size={28}
-              disabled={!place.live}
+              disabled={answers.isOff(refresh)}
               early={answers.early}
-              onClick={() => place.send(refresh)}
+              onClick={() => answers.ask(refresh)}
             >
-              刷新价格
+              {answers.isGiven(refresh) ? "已发给 Bot" : "刷新价格"}
             </Button>
           )}
           {more && <More more={more} answers={answers} />}
