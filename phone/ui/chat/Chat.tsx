@@ -42,6 +42,10 @@ export interface ChatProps {
 
 const noLines: readonly ChatLine[] = [];
 
+/** Names what a text answers. A card is answered once, but what the person writes about an offer is theirs. */
+const answeredBy = (text: string, { id }: ChatLine): string =>
+  text.startsWith("关于「") ? `${id} ${text}` : id;
+
 /** The open chat. */
 export function Chat({ onPanel, onBack, sought }: ChatProps) {
   const [{ bot, listed }] = useStore(({ bots, selection, listed }) => ({
@@ -105,7 +109,7 @@ function Open({ chat, sought, onPanel, onBack }: ChatProps & { chat: string }) {
       room: bot.room === true,
       send: (text: string, asked?: ChatLine) =>
         store.send(chat, saidNow(text, asked, store.snapshot().lines[chat] ?? []), {
-          answers: asked?.id ?? "",
+          answers: asked ? answeredBy(text, asked) : "",
           to: asked && speakerOf(asked),
         }),
       openBot: (id: string) => store.select(id),

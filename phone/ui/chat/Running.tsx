@@ -1,5 +1,6 @@
+import type { ChatLine } from "../../../src/renderer/app/model/lines.ts";
+import { wordsOf } from "../../../src/renderer/app/model/running-words.ts";
 import { keyOf } from "../../../src/renderer/app/model/session-keys.ts";
-import { pass, said } from "../../../src/renderer/app/model/text.ts";
 import { useBot, useReady } from "../../../src/renderer/ui/kit/page.ts";
 import { Walker } from "../../../src/renderer/ui/kit/Walker.tsx";
 import { BotBody } from "../../../src/renderer/ui/message/BotBody.tsx";
@@ -8,22 +9,22 @@ import { useLive, useStore } from "../../store/store.ts";
 import styles from "./Chat.module.css";
 import { Spoken } from "./Spoken.tsx";
 
+const nothing: readonly ChatLine[] = [];
+
 /** The reply in progress, apart from all that stands: a word costs the chat above nothing. */
 export function Running({ chat }: { chat: string }) {
   const turn = useLive(keyOf(chat));
   const ready = useReady();
   const [asked] = useStore((state) => state.asked.find((one) => one.chat === chat)?.title);
+  const [lines = nothing] = useStore((state) => state.lines[chat]);
   if (!turn && !asked) return null;
-  // What was written before the last step stands in no transcript yet.
-  const texts = [...(turn?.held ?? []), turn?.text ?? ""].filter(
-    (text) => text.trim() !== pass && said(text) !== "",
-  );
+  const texts = turn ? wordsOf(turn, lines) : [];
   return (
     <>
       {texts.map((text, index) => (
         <div key={index} className={styles.words}>
           <Spoken speaker={turn?.speaker} busy>
-            <BotBody text={said(text)} />
+            <BotBody text={text} />
           </Spoken>
         </div>
       ))}

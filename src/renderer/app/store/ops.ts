@@ -122,7 +122,8 @@ export interface Sending {
   answer(id: string, text: string, extra?: SendExtra): Promise<boolean>;
   /** Sends, and is done as soon as the message outlives the application. */
   entrust(id: string, text: string, extra?: SendExtra): Promise<void>;
-  resend(id: string, nonce: string): Promise<void>;
+  /** It goes in any case, unless it `answers` a card's line once more. */
+  resend(id: string, nonce: string, answers?: string): Promise<void>;
   discard(id: string, nonce: string): void;
   /** Takes back a message that has not gone out; answers what brings it again, or nothing when it is too late. */
   withdraw(id: string, nonce: string): (() => void) | undefined;

@@ -142,6 +142,17 @@ test("once stopped, a room asks nobody else", async () => {
   expect(store.busy(room)).toBe(false);
 });
 
+test("an answer that one member did not get goes to no other who asks the same", async () => {
+  const { store, state, answers, pass, asked } = await begin();
+  const card = state().lines[room]!.at(-1)!.id;
+  answers["chat.send"] = () => Promise.reject(new Error("forbidden"));
+  await store.answer(room, "可以", { to: "main", answers: card });
+  delete answers["chat.send"];
+  void store.answer(room, "可以", { to: "analyst", answers: card });
+  await pass(3000);
+  expect(asked("chat.send").at(-1)?.agentId).toBe("analyst");
+});
+
 test("a reply that was stopped in another window did not break off", async () => {
   const { store, state, pass, world } = await begin();
   store.sendRoom(room, "@阿衡 周四的评审你排一下");

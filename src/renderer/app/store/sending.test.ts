@@ -300,6 +300,21 @@ test.each([
   expect((await arrived("明天请假")).includes("明天请假")).toBe(!left);
 });
 
+test("an answer that failed and is given again without a link doesn't follow one from elsewhere", async () => {
+  const { store, world, answers, note, setLink, pass } = await begin();
+  const question = store.snapshot().lines.main!.at(-1)!.id;
+  answers["chat.send"] = () => Promise.reject(new Error("forbidden"));
+  await store.answer("main", "周三", { answers: question });
+  delete answers["chat.send"];
+  await setLink({ phase: "offline" });
+  void store.answer("main", "周三", { answers: question });
+  await world.request("chat.send", { sessionKey: "agent:main:main", message: "周五", idempotencyKey: "x" });
+  await pass(60_000);
+  await setLink({ phase: "ready" });
+  await pass(60_000);
+  expect(note("周三")).toMatchObject({ state: "failed", error: "这个问题已经在别处答过了" });
+});
+
 test.each([
   ["waited for the link", false],
   ["was lost with the link", true],
@@ -714,12 +729,20 @@ test("no message goes to a Bot of the next gateway", async () => {
 
 test.each(["main", "room:gweekly"])("an answer in %s tells whether it gets there", async (chat) => {
   const { store, answers, pass } = await begin();
-  const told = async (text: string) => {
-    const answer = store.answer(chat, text);
+  const card = store.snapshot().lines[chat]!.at(-1)!.id;
+  const told = async () => {
+    const answer = store.answer(chat, "刷新价格", { answers: card });
     await pass(20_000);
     return Promise.race([answer, "nothing"]);
   };
-  expect(await told("刷新价格")).toBe(true);
+  expect(await told()).toBe(true);
   answers["chat.send"] = () => Promise.reject(new Error("forbidden"));
-  expect(await told("刷新价格")).toBe(false);
+  // Pressed again, the card sends what did not get there, however often.
+  expect([await told(), await told()]).toEqual([false, false]);
+  delete answers["chat.send"];
+  expect(await told()).toBe(true);
+  const said = store
+    .snapshot()
+    .lines[chat]!.filter((line) => line.role === "user" && line.text === "刷新价格");
+  expect(said).toHaveLength(2);
 });

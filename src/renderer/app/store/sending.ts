@@ -1,5 +1,5 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { whyOutdated } from "../model/answers.ts";
+import { lastSaid, whyOutdated } from "../model/answers.ts";
 import { mentionFinder } from "../model/draft.ts";
 import { type Mention, unsent } from "../model/lines.ts";
 import { isRoom } from "../model/rooms.ts";
@@ -404,6 +404,21 @@ export function createSending(
     },
 
     answer(id, text, extra) {
+      const lines = store.snapshot().lines[id] ?? [];
+      const asked = lines.findIndex((line) => line.id === extra?.answers);
+      const since = asked < 0 ? [] : lines.slice(asked);
+      // A card offers again what did not get through: that is the same message.
+      const again = since.find(
+        (line) =>
+          line.role === "user" &&
+          line.send?.state === "failed" &&
+          line.text === sendable(text) &&
+          line.to === extra?.to,
+      );
+      if (again) {
+        void store.resend(id, again.id, extra?.answers);
+        return arrives(id, again.id);
+      }
       const before = outbox.of(id).at(-1)?.nonce;
       void store.send(id, text, extra);
       const nonce = outbox.of(id).at(-1)?.nonce;
@@ -415,7 +430,7 @@ export function createSending(
       if (!(await outbox.lasts())) await sent;
     },
 
-    async resend(id, nonce) {
+    async resend(id, nonce, answers) {
       const item = outbox.find(id, nonce);
       if (!item || item.accepted) return;
       const lost = lostFiles(item);
@@ -432,7 +447,7 @@ export function createSending(
         return;
       }
       stopRetry(nonce);
-      change(store, id, nonce, { answers: undefined });
+      change(store, id, nonce, { answers, said: lastSaid(store.snapshot().lines[id] ?? []) });
       await (isRoom(id) ? store.resendInRoom(id, nonce) : go(id, nonce));
     },
 

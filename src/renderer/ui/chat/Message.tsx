@@ -1,5 +1,6 @@
 import type { BotLine, UserLine } from "../../app/model/lines.ts";
 import { leadsBack } from "../../app/model/quoted.ts";
+import { followed } from "../../app/model/running-words.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { groups, justLanded, mineOf, reactionKey, useReactions } from "../../app/surroundings/reactions.ts";
@@ -17,7 +18,6 @@ import { showQuoted } from "./jumps.ts";
 import { RoutineTag } from "./RoutineTag.tsx";
 import { useLive } from "./Running.tsx";
 import type { Row } from "./rows.ts";
-import { followed } from "./running-words.ts";
 import { useView } from "./view.ts";
 
 /** What a Bot said, or still says in this session: further words draw nothing else again. */

@@ -4,6 +4,7 @@ import type { Roster } from "../../app/model/bots.ts";
 import type { ChatLine } from "../../app/model/lines.ts";
 import { type LiveTurn, sameFace } from "../../app/model/live.ts";
 import type { Look } from "../../app/model/looks.ts";
+import { followed, reply, wordsOf } from "../../app/model/running-words.ts";
 import { pageStore } from "../../app/store/store.ts";
 import { toHalfBeat } from "../kit/beat.ts";
 import { BotBody } from "../message/BotBody.tsx";
@@ -11,7 +12,6 @@ import { Linger } from "../message/Linger.tsx";
 import { Activity } from "./Activity.tsx";
 import styles from "./Running.module.css";
 import { gapBetween } from "./rows.ts";
-import { followed, reply, wordsOf } from "./running-words.ts";
 
 /** Whoever shows something of a running reply waits here for the next frame, which draws all of it in one go. */
 const due = new Set<() => void>();

@@ -1,11 +1,11 @@
 import { useCallback, useMemo, useState, useSyncExternalStore } from "react";
 import { isOwner } from "../../../shared/link.ts";
 import { rosterOf } from "../../app/model/bots.ts";
+import { createReplies } from "../../app/model/running-words.ts";
 import { keyOf } from "../../app/model/session-keys.ts";
 import { said } from "../../app/model/text.ts";
 import { useStore } from "../../app/store/store.ts";
 import { createRows, createRunningRows } from "./rows.ts";
-import { createReplies } from "./running-words.ts";
 import { nobody } from "./Spoken.tsx";
 import { useView } from "./view.ts";
 

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ChatLine } from "../../app/model/lines.ts";
+import { draftMessage } from "../../app/model/mail-drafts.ts";
 import { createRows, type Row, type Setting } from "./rows.ts";
 
 const minute = 60_000;
@@ -146,4 +147,14 @@ test("messages that are named alike have a row each, and keep it", () => {
   const many = make(Array(20_000).fill(said[0]), {});
   expect(new Set(many.map(({ key }) => key)).size).toBe(20_000);
   expect(process.cpuUsage(began).user).toBeLessThan(5_000_000);
+});
+
+test("a draft stays sent when the person deletes the words that sent it", () => {
+  const mail = { kind: "draft", send: "gmail", to: "a@b.cn", subject: "", text: "周二见" };
+  const text = draftMessage("Gmail", mail.to, mail.subject, mail.text);
+  const chat = [
+    { id: "draft", role: "card", card: mail },
+    { id: "sent", role: "user", text, files: [] },
+  ] as unknown as ChatLine[];
+  expect(createRows()(chat, { hidden: ["sent"] })).toMatchObject([{ answer: text }]);
 });

@@ -3,9 +3,9 @@ import { answerTo, filledIn } from "../../app/model/answers.ts";
 import { type BotLine, type ChatLine, keyOfLine, speakerOf, toldApart } from "../../app/model/lines.ts";
 import { draftKey, sentDrafts } from "../../app/model/mail-drafts.ts";
 import { isDrawn, isNews } from "../../app/model/roles.ts";
+import type { ReplyPart } from "../../app/model/running-words.ts";
 import { equal, sameList } from "../../app/model/same.ts";
 import { kept } from "../../app/surroundings/kept.ts";
-import type { ReplyPart } from "./running-words.ts";
 
 /** A line with what its place in the chat adds; never changed, only replaced. */
 export interface Row {
@@ -123,14 +123,15 @@ function openIn(lines: readonly ChatLine[], { busy, workers }: Setting): Set<Cha
   return open;
 }
 
-function answersIn(lines: readonly ChatLine[]): Map<ChatLine, string> {
-  const answers = sentDrafts(lines, (card) => kept.getItem(draftKey(card)) !== null);
+function answersIn(drawn: readonly ChatLine[], all: readonly ChatLine[]): Map<ChatLine, string> {
+  // A draft stays sent, also when the person has deleted the words that sent it.
+  const answers = sentDrafts(all, (card) => kept.getItem(draftKey(card)) !== null);
   /** Since the line at hand, the latest first; what did not get through answers nothing. */
   const said = new Set<string>();
   let next: string | undefined;
   /** In a room each member's own transcript tells what answered it, but for what is on the way. */
   const onWay = new Map<string, string>();
-  for (const line of lines.toReversed()) {
+  for (const line of drawn.toReversed()) {
     if (line.role === "user" && line.send?.state !== "failed") {
       next = line.text;
       if (line.to !== undefined) onWay.set(line.to, line.text);
@@ -179,7 +180,7 @@ export function createRows(): (lines: readonly ChatLine[], setting: Setting) => 
     const news = newsIn(lines, drawn, seen);
     const trailsOf = trailsIn(drawn, trails);
     const open = openIn(drawn, setting);
-    const answers = answersIn(drawn);
+    const answers = answersIn(drawn, lines);
     const asked = looking ? drawn.findLast(({ role }) => role === "user") : undefined;
 
     const before = new Map(rows.map((row) => [row.key, row]));

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { ChatLine } from "../../app/model/lines.ts";
-import { newTurn } from "../../app/model/live.ts";
+import type { BotLine, ChatLine } from "./lines.ts";
+import { newTurn } from "./live.ts";
 import { createReplies, wordsOf } from "./running-words.ts";
 
 const start = 1_000_000;
@@ -19,6 +19,12 @@ test.each<[string, string[], ChatLine[], string[]]>([
   ["查到", [], [line("查到了。"), ...tools], []],
 ])("of %j after %j the chat shows what no line holds yet", (text, held, lines, words) => {
   expect(wordsOf(newTurn("key", start, { text, held }), lines)).toEqual(words);
+});
+
+test("in a room no line of another member holds what one says", () => {
+  const turn = { ...newTurn("key", start, { text: "收到" }), speaker: "digest" };
+  const said = (speaker: string): ChatLine[] => [{ ...(line("收到，我来。") as BotLine), speaker }];
+  expect([wordsOf(turn, said("main")), wordsOf(turn, said("digest"))]).toEqual([["收到"], []]);
 });
 
 test("the line that comes to hold what was said takes over its key, and no other line does", () => {

@@ -1,8 +1,8 @@
 import { cut } from "../../../shared/read.ts";
-import type { BotLine, ChatLine } from "../../app/model/lines.ts";
-import type { LiveTurn } from "../../app/model/live.ts";
-import { isDrawn } from "../../app/model/roles.ts";
-import { said } from "../../app/model/text.ts";
+import type { BotLine, ChatLine } from "./lines.ts";
+import type { LiveTurn } from "./live.ts";
+import { isDrawn } from "./roles.ts";
+import { said } from "./text.ts";
 
 const lately = 12;
 const earlyMs = 5000;
@@ -14,20 +14,23 @@ export const followed = (words: string): string => cut(words, longest);
 /** What a running reply will be once a line of the chat holds it. */
 export const reply: BotLine = { id: "", role: "bot", text: "…", files: [] };
 
+/** In a room, of the member that speaks. */
+type Speech = LiveTurn & { speaker?: string };
+
 /** What a running reply has said that no line of the chat holds yet. */
-export const wordsOf = (turn: LiveTurn, lines: readonly ChatLine[]): string[] =>
+export const wordsOf = (turn: Speech, lines: readonly ChatLine[]): string[] =>
   textsOf(turn).filter((words) => !holderOf(words, turn, latest(lines)));
 
 const textsOf = ({ held = [], text }: LiveTurn): string[] =>
   [...new Set([...held, text].map(said))].filter((words) => words !== "");
 
 /** The line that holds what the reply has said. */
-function holderOf(words: string, { startedAt }: LiveTurn, lines: readonly ChatLine[]): ChatLine | undefined {
+function holderOf(words: string, turn: Speech, lines: readonly ChatLine[]): ChatLine | undefined {
   const asked = lines.findLastIndex(({ role }) => role === "user");
   return lines.find((line, index) => {
-    if (line.role !== "bot") return false;
+    if (line.role !== "bot" || line.speaker !== turn.speaker) return false;
     const written = line.text.trim();
-    const ofThisTurn = line.at !== undefined && line.at >= startedAt - earlyMs;
+    const ofThisTurn = line.at !== undefined && line.at >= turn.startedAt - earlyMs;
     // The gateway's clock may be another; but an earlier answer in the same words is not this one.
     return ofThisTurn ? holds(written, words) : index > asked && written === words;
   });
