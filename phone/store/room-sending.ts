@@ -17,6 +17,7 @@ const longestReply = 300_000;
 /** What was broken off goes on within this time; later nobody expects it any more. */
 const freshFor = 300_000;
 const everyone = "@所有人";
+const unstopped = "没能停下来：还没连上云电脑";
 
 /** The road of the person's words through a room: its members are asked one after the other. */
 export function createRoomSending(core: Core & Chats & Runs & Composers) {
@@ -123,6 +124,7 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
     }
     speaking.delete(chat);
     if (!here()) return letter.begun === true;
+    if (snapshot().faults[chat] === unstopped) fault(core, chat, "");
     setTurn(core, chat);
     if (await core.load(chat)) core.echo(chat);
     core.show(chat);
@@ -179,9 +181,9 @@ export function createRoomSending(core: Core & Chats & Runs & Composers) {
       const abort = (agentId: string) =>
         host.call("chat.abort", { sessionKey: roomKey(agentId, gid), agentId, userInitiated: true });
       await Promise.allSettled((core.rooms.get(gid)?.members ?? []).map(abort));
+      if (isLinked(core)) core.stopped(chat, roomKey(speaking.get(chat) ?? "", gid));
       // What waits for the link has not left yet, and then comes back.
-      if (isLinked(core) || snapshot().live[keyOf(chat)]?.runId)
-        core.stopped(chat, roomKey(speaking.get(chat) ?? "", gid));
+      else if (snapshot().live[keyOf(chat)]?.runId) fault(core, chat, unstopped);
     },
   };
 }

@@ -805,6 +805,21 @@ test("all whom another device has asked in a room are stopped", async () => {
   expect(asked("chat.abort").map(({ agentId }) => agentId)).toEqual(members);
 });
 
+test("a room that can't be stopped says so until it is", async () => {
+  const { open, pass } = phones();
+  const { store, setLink } = await open();
+  await pass(3000);
+  void store.send(room, "大家好");
+  await pass(500);
+  await setLink({ phase: "connecting" });
+  await store.stop(room);
+  expect([store.busy(room), faultIn(store, room)]).toEqual([true, "没能停下来：还没连上云电脑"]);
+  await setLink({ phase: "ready" });
+  void store.stop(room);
+  await pass(3000);
+  expect([store.busy(room), faultIn(store, room)]).toEqual([false, ""]);
+});
+
 test("a room's message that is stopped before it has left comes back", async () => {
   const { open, pass } = phones();
   const { store, answers, asked, setLink } = await open();

@@ -1,5 +1,4 @@
 import { messageOf } from "../../../shared/scrub.ts";
-import { ask } from "../chats/ask.ts";
 import { linkBack } from "../chats/link-back.ts";
 import type { Attachment } from "../model/attachments.ts";
 import type { ChatLine } from "../model/lines.ts";
@@ -176,7 +175,7 @@ export function createRoomSending(
     async stopRoom(id) {
       rounds.stop(id);
       const abort = (member: string) =>
-        ask(store, "chat.abort", {
+        store.host.call("chat.abort", {
           sessionKey: roomKey(member, gidOf(id)),
           agentId: member,
           userInitiated: true,

@@ -130,14 +130,21 @@ test("a member at work gets the next message once they have answered", async () 
 });
 
 test("once stopped, a room asks nobody else", async () => {
-  const { store, pass, asked } = await begin();
+  const { store, state, answers, pass, asked } = await begin();
   store.sendRoom(room, "@阿衡 周四的评审你排一下");
   await pass(3000);
-  await store.stopRoom(room);
+  answers["chat.abort"] = () => Promise.reject(new Error("还没连上云电脑"));
+  await store.stop(room);
+  expect(state().faults[room]).toBe("没能停下来：还没连上云电脑");
+  delete answers["chat.abort"];
+  await store.stop(room);
+  expect(state().faults[room]).toBe("");
   await pass(20_000);
-  expect(asked("chat.abort")).toEqual([
-    { sessionKey: seat("analyst"), agentId: "analyst", userInitiated: true },
-  ]);
+  expect(asked("chat.abort").at(-1)).toEqual({
+    sessionKey: seat("analyst"),
+    agentId: "analyst",
+    userInitiated: true,
+  });
   expect(asked("chat.send")).toHaveLength(1);
   expect(store.busy(room)).toBe(false);
 });
