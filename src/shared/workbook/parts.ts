@@ -122,11 +122,11 @@ export class SheetRows implements Part {
     if (this.#type === "inlineStr") return this.#entry.words;
     if (this.#type === "b") return value === "1" ? "TRUE" : "FALSE";
     const number = this.#type === undefined || this.#type === "n";
-    return number && /.{16}|E/.test(value) ? shownNumber(value) : value;
+    return number && /^(?=.*\.).{16}|E/.test(value) ? shownNumber(value) : value;
   }
 }
 
-/** Programs of tables write more digits of a number than they show. */
+/** Programs of tables write more digits of a fraction than they show. */
 function shownNumber(value: string): string {
   const number = Number(value);
   return Number.isFinite(number) ? String(Number(number.toPrecision(15))) : value;

@@ -29,7 +29,7 @@ test("cells stand at their places with their texts", async () => {
     <row r="3"><c r="B3" t="s"><v>0</v></c><c r="D3" t="s"><v>1</v></c><c t="s"><v>9</v></c></row>
     <row><c t="b"><v>1</v></c><c t="b"><v>0</v></c><c><f>SUM(A1)</f><v>45292</v></c><c r="GT4"><v>far</v></c></row>
     <row><c t="inlineStr"><is><t>&lt;&#x4e2d;&valueOf;</t></is></c><c t="str"><v>a&amp;b</v></c></row>
-    <row><c><v>39.299999999999997</v></c><c><v>5.0000000000000001E-3</v></c><c t="str"><v>00000000000000000017</v></c></row>
+    <row><c><v>39.299999999999997</v></c><c><v>5.0000000000000001E-3</v></c><c t="str"><v>00000000000000000017</v></c><c><v>110101199003078515</v></c></row>
     <row r="8"><c/></row>`;
   const sheets = await readWorkbook(book(first, "<x:row><x:c><x:v>1</x:v></x:c></x:row>", strings), inflate);
   expect(sheets).toHaveLength(12);
@@ -42,7 +42,7 @@ test("cells stand at their places with their texts", async () => {
         ["", "东京", "", "粗 细", ""],
         ["TRUE", "FALSE", "45292"],
         ["<中&valueOf;", "a&b"],
-        ["39.3", "0.005", "00000000000000000017"],
+        ["39.3", "0.005", "00000000000000000017", "110101199003078515"],
       ],
     },
     { name: "表", rows: [["1"]] },
