@@ -17,3 +17,8 @@ export const wentUnheard = (error: unknown): boolean =>
 
 /** How an error begins when the cloud service gave no answer at all. */
 export const unreachable = "连不上云端";
+
+/** For `catch`: a method that an older gateway lacks has no answer. Any other failure stays one. */
+export function unlessMissing(error: unknown): undefined {
+  if (!/unknown method/i.test(String(error))) throw error;
+}

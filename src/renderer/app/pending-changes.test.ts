@@ -131,6 +131,11 @@ test("a skill's draft is held against the skill that it replaces", async () => {
   const item = { kind: "skill", id: "d", name: "周报", summary: "", replaces: true, at: 0 } as const;
   expect(await preview(host, "a", item)).toEqual({ before: "旧的\n我加的", after: "旧的\n它加的" });
   expect(await preview(host, "a", { ...item, replaces: false })).toMatchObject({ before: "" });
+  const older = hostOf({
+    "halvex.skills.read": new Error("unknown method: halvex.skills.read"),
+    "skills.workshop.read": { content: "旧的" },
+  });
+  expect(await preview(older, "a", item)).toMatchObject({ before: "旧的" });
 });
 
 test("a gateway without a workshop has no draft to read, and one that is out of reach may have", async () => {

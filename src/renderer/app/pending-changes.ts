@@ -2,8 +2,10 @@ import type { Host } from "../../shared/channels.ts";
 import { type Proposal, readProposal } from "../../shared/cloud/bots.ts";
 import { amount, isRecord, list, type Raw, record, records, string } from "../../shared/read.ts";
 import { messageOf } from "../../shared/scrub.ts";
+import { unlessMissing } from "../../shared/unheard.ts";
 import { readFile, setFile } from "./bot-files.ts";
 import { type DiffRow, diff, merge } from "./model/profile.ts";
+import { readSkill } from "./skills.ts";
 
 // What Bots want to change about themselves, until the person has decided.
 
@@ -39,9 +41,6 @@ export async function readPending(host: Remote, botId: string): Promise<PendingC
     (one, other) => timeOf(other) - timeOf(one),
   );
 }
-
-const readSkill = async (host: Remote, agentId: string, name: string): Promise<string> =>
-  string(record(await host.call("halvex.skills.read", { agentId, name })).content);
 
 function skillChanges({ skills, drafts }: Raw): SkillChange[] {
   const known = new Set(records(skills).map(({ name }) => name));
@@ -79,7 +78,8 @@ export async function preview(
   if (item.kind === "skill") {
     const params = { agentId: botId, name: item.name, draftId: item.id };
     const after = string(record(await host.call("skills.workshop.read", params)).content);
-    return { before: item.replaces ? await readSkill(host, botId, item.name) : "", after };
+    const replaced = item.replaces && (await readSkill(host, botId, { name: item.name, kind: "learned" }));
+    return { before: replaced ? replaced.content : "", after };
   }
   if (item.appliedBy === "cloud") return { before: item.current ?? "", after: item.result ?? "" };
   const { content } = await readFile(host, botId, item.file);
@@ -99,10 +99,7 @@ export async function asItStands<T extends PendingChange>(host: Remote, botId: s
  * otherwise in the chat: then `any` draft will do, and the latest is meant.
  */
 export async function draftedText(host: Remote, bot: string, skill: string, any = false): Promise<string> {
-  const workshop = await host.call("skills.workshop.list", { agentId: bot }).catch((error) => {
-    // Not every gateway has one.
-    if (!/unknown method/i.test(messageOf(error))) throw error;
-  });
+  const workshop = await host.call("skills.workshop.list", { agentId: bot }).catch(unlessMissing);
   const drafts = skillChanges(record(workshop));
   const named = drafts.filter(({ name }) => name === skill);
   const [latest] = (named.length > 0 || !any ? named : drafts).sort((one, other) => other.at - one.at);

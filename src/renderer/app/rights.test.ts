@@ -20,3 +20,12 @@ test("a new account may do what all others of its app may, no more", async () =>
     { server: "google-mail-3", tool: "send", tier: "never" },
   ]);
 });
+
+test("a gateway that keeps no rights has none to give, and one that is out of reach may have", async () => {
+  const adopt = (problem: string) => {
+    const host = { call: () => Promise.reject(new Error(problem)) } as never;
+    return adoptRights(host, { slot: 2 }, ["google-mail"]);
+  };
+  await adopt("unknown method: halvex.tools.policy");
+  await expect(adopt("断线了")).rejects.toThrow("断线了");
+});

@@ -1,6 +1,7 @@
 import type { Host } from "../../shared/channels.ts";
 import type { ToolTier } from "../../shared/methods/permissions.ts";
 import { type Raw, record, string } from "../../shared/read.ts";
+import { unlessMissing } from "../../shared/unheard.ts";
 import { type ConnectorAccount, unslotted } from "./connectors.ts";
 
 /** The value that all of them have. */
@@ -19,7 +20,9 @@ export async function adoptRights(
   servers: readonly string[],
 ): Promise<void> {
   if (servers.length === 0) return;
-  const known = record(record(await host.call("halvex.tools.policy")).servers);
+  const policy = await host.call("halvex.tools.policy").catch(unlessMissing);
+  if (!policy) return;
+  const known = record(record(policy).servers);
   const end = slot > 1 ? `-${slot}` : "";
   for (const kind of new Set(servers.map(unslotted))) {
     const server = kind + end;

@@ -1,5 +1,6 @@
 import { useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
+import { collect, readSkill, type SkillItem } from "../../app/skills.ts";
 import { useOps } from "../../app/store/store.ts";
 import { staleText, useRemote } from "../../app/surroundings/remote.ts";
 import { useActing } from "../kit/acting.ts";
@@ -10,7 +11,6 @@ import { SkeletonRows } from "../kit/Skeleton.tsx";
 import styles from "./Panel.module.css";
 import { Problem, Section } from "./Section.tsx";
 import { SkillSheet } from "./SkillSheet.tsx";
-import { collect, readSkill, type SkillItem } from "./skills.ts";
 
 const few = 6;
 

@@ -1,6 +1,7 @@
 import { useRef, useState } from "react";
 import type { SkillFile, SkillKind } from "../../../shared/methods/bots.ts";
 import { equal } from "../../app/model/same.ts";
+import { readSkill } from "../../app/skills.ts";
 import { useOps } from "../../app/store/store.ts";
 import { useActing } from "../kit/acting.ts";
 import { Button } from "../kit/Button.tsx";
@@ -13,7 +14,6 @@ import { draftFrom, type SkillDraft, SkillFields } from "./SkillFields.tsx";
 import styles from "./SkillSheet.module.css";
 import { joinSkill, NAME, splitSkill, template } from "./skill-file.ts";
 import { archiveSkill, saveSkill } from "./skill-saving.ts";
-import { readSkill } from "./skills.ts";
 
 interface SkillSheetProps {
   /** The Bot. */

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import type { BotLine } from "../../app/model/lines.ts";
 import { type PendingChange, unseen } from "../../app/pending-changes.ts";
+import { collect } from "../../app/skills.ts";
 import { byDay, day } from "./days.ts";
 import { shownOf } from "./PendingSheet.tsx";
 import { roleBlueprint, roles } from "./roles.ts";
-import { collect } from "./skills.ts";
 import { readListing } from "./workspace.ts";
 
 test("a workspace shows neither hidden files nor other Bots' folders", () => {

@@ -1,6 +1,7 @@
-import type { Host } from "../../../shared/channels.ts";
-import { readSkillFile, type SkillFile, type SkillKind } from "../../../shared/methods/bots.ts";
-import { number, record, records, string, text } from "../../../shared/read.ts";
+import type { Host } from "../../shared/channels.ts";
+import { readSkillFile, type SkillFile, type SkillKind } from "../../shared/methods/bots.ts";
+import { number, record, records, string, text } from "../../shared/read.ts";
+import { unlessMissing } from "../../shared/unheard.ts";
 
 /** One skill of a Bot, as the list shows it. */
 export interface SkillItem {
@@ -46,16 +47,13 @@ export function collect(status: unknown, workshop: unknown): SkillItem[] {
 
 /** A skill's file. Older gateways show only those that a Bot has learnt, and nobody can change them there. */
 export async function readSkill(
-  host: Host,
+  host: Pick<Host, "call">,
   agentId: string,
   { name, kind }: Pick<SkillItem, "name" | "kind">,
 ): Promise<SkillFile> {
-  try {
-    return readSkillFile(await host.call("halvex.skills.read", { agentId, name }));
-  } catch (error) {
-    if (!/unknown method/i.test(String(error))) throw error;
-    if (kind !== "learned") throw new Error("Bot 引擎更新之后才看得到技能内容");
-    const { content } = record(await host.call("skills.workshop.read", { agentId, name }));
-    return { name, kind, content: string(content), hash: "", editable: false };
-  }
+  const file = await host.call("halvex.skills.read", { agentId, name }).catch(unlessMissing);
+  if (file) return readSkillFile(file);
+  if (kind !== "learned") throw new Error("Bot 引擎更新之后才看得到技能内容");
+  const { content } = record(await host.call("skills.workshop.read", { agentId, name }));
+  return { name, kind, content: string(content), hash: "", editable: false };
 }
