@@ -5,14 +5,19 @@ import { isRoom } from "../../src/renderer/app/model/rooms.ts";
 import { lineAt, seenLine } from "../../src/renderer/app/model/status.ts";
 import { presenceDevice } from "../../src/renderer/app/surroundings/device.ts";
 import { gatewayTable } from "../../src/renderer/app/surroundings/gateway.ts";
-import { readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
+import { entriesUnder, readJson, write } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { isOwner } from "../../src/shared/link.ts";
-import { namedTexts } from "../../src/shared/read.ts";
+import { namedTexts, record } from "../../src/shared/read.ts";
 import { type Core, isLinked, tellUnanswered } from "./core.ts";
 
 const seenKey = "halvex.seen";
 
-export const loadSeen = (storage: Core["storage"]) => namedTexts(readJson(storage, seenKey));
+/** What an earlier version left was taken over chat by chat. */
+export const loadSeen = (storage: Core["storage"]) =>
+  namedTexts({
+    ...Object.fromEntries(entriesUnder(storage, `${seenKey}.`)),
+    ...record(readJson(storage, seenKey)),
+  });
 
 /** The person's preferences, the arrangement of the list among them, and what they have seen. */
 export function createMarks(core: Core) {

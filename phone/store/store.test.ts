@@ -6,8 +6,10 @@ import { unread } from "../../src/renderer/app/model/status.ts";
 import { simulate } from "../../src/renderer/app/store/testing.ts";
 import { mineOf, reactionKey } from "../../src/renderer/app/surroundings/reactions.ts";
 import { forgetSent, sentFor } from "../../src/renderer/app/surroundings/sent.ts";
+import { memoryStorage } from "../../src/renderer/app/surroundings/surroundings.ts";
 import { list, record } from "../../src/shared/read.ts";
 import { tellingIn } from "../ui/sidebar/telling.ts";
+import { loadSeen } from "./marks.ts";
 import { createStore } from "./store.ts";
 import { noFiles } from "./waiting-files.ts";
 
@@ -908,4 +910,11 @@ test("a chat tells of what a Mac asks for it, until that is answered or has run 
   expect(asked()).toEqual(["1 main"]);
   await pass(60_000);
   expect(asked()).toEqual([]);
+});
+
+test("what an earlier version had seen stays seen, and no more", () => {
+  const storage = memoryStorage();
+  const stored = { "halvex.seen": { main: "new" }, "halvex.seen.main": "old", "halvex.seen.digest": "5" };
+  for (const [key, value] of Object.entries(stored)) storage.setItem(key, JSON.stringify(value));
+  expect(loadSeen(storage)).toEqual({ main: "new", digest: "5" });
 });

@@ -58,6 +58,7 @@ test("what local storage held is taken over once, each chat for itself", async (
     "halvex.outbox.1": "{}",
     "halvex.snapshot": "{}",
     "halvex.cache.apps": "{}",
+    "halvex.web": "{}",
     other: "1",
   };
   for (const [key, value] of Object.entries(old)) local.setItem(key, value);
@@ -72,7 +73,7 @@ test("what local storage held is taken over once, each chat for itself", async (
     "halvex.outbox.1": "{}",
     "halvex.taken-over": "1",
   });
-  expect([kept.getItem("halvex.seen.main"), local.length]).toEqual(['"5"', 3]);
+  expect([kept.getItem("halvex.seen.main"), local.length]).toEqual(['"5"', 4]);
 
   // A power failure may bring back what the browser had not deleted for good.
   kept.removeItem("halvex.outbox.1");

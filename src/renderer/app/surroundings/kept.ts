@@ -212,10 +212,10 @@ export function createKept({ table, clock, local, onLocal, locks, page }: Around
 /** Marks that the table holds what was in local storage. */
 const takenOver = "halvex.taken-over";
 
-/** Only a cache, the last words of pages, or nothing of ours: it stays in local storage. */
+/** Only a cache, the last words of pages, a phone's keys, which it moves itself, or nothing of ours: it stays there. */
 const staysThere = (key: string): boolean =>
   isLastWords(key) ||
-  /^(?!halvex\.)|^halvex\.(?:snapshot$|thumbs$|cache\.|reactions$|reactions\.native$)/.test(key);
+  /^(?!halvex\.)|^halvex\.(?:snapshot$|thumbs$|web$|cache\.|reactions$|reactions\.native$)/.test(key);
 
 /** Once these held all chats together. */
 const byChat = new Map([
