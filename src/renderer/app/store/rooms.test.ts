@@ -140,11 +140,8 @@ test("once stopped, a room asks nobody else", async () => {
   await store.stop(room);
   expect(state().faults[room]).toBe("");
   await pass(20_000);
-  expect(asked("chat.abort").at(-1)).toEqual({
-    sessionKey: seat("analyst"),
-    agentId: "analyst",
-    userInitiated: true,
-  });
+  const abort = { sessionKey: seat("analyst"), agentId: "analyst", userInitiated: true };
+  expect(asked("chat.abort")).toEqual([abort, abort]);
   expect(asked("chat.send")).toHaveLength(1);
   expect(store.busy(room)).toBe(false);
 });

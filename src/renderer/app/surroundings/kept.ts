@@ -212,7 +212,7 @@ export function createKept({ table, clock, local, onLocal, locks, page }: Around
 /** Marks that the table holds what was in local storage. */
 const takenOver = "halvex.taken-over";
 
-/** Only a cache, the last words of pages, a phone's keys, which it moves itself, or nothing of ours: it stays there. */
+/** Caches, the last words of pages, a phone's keys, which it moves itself, and what isn't ours stay in local storage. */
 const staysThere = (key: string): boolean =>
   isLastWords(key) ||
   /^(?!halvex\.)|^halvex\.(?:snapshot$|thumbs$|web$|cache\.|reactions$|reactions\.native$)/.test(key);
