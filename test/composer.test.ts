@@ -265,7 +265,7 @@ test("a part of the screen goes along, and what the system kept back is said", a
   const capture = async (answer: object | null) => {
     await page.evaluate((answer) => {
       const { store } = composer;
-      Object.assign(store, { host: { ...store.host, captureScreen: async () => answer } });
+      Object.assign(store.host, { captureScreen: async () => answer });
     }, answer);
     await page.getByRole("button", { name: "更多" }).click();
     await page.getByRole("menuitem", { name: "框选屏幕上的一块" }).click();
@@ -448,18 +448,15 @@ test("what is said flows in around what the person corrects, and stops for good 
       for (const listener of [...listeners]) listener({ id: "1", type: type ?? "partial", text });
     };
     Object.assign(globalThis, { heard });
-    const host = {
-      ...store.host,
+    Object.assign(store.host, {
       dictate: async () => "1",
       stopDictate: async () => void heard.stopped++,
       onDictate(listener: (event: DictationEvent) => void) {
         listeners.add(listener);
         return () => listeners.delete(listener);
       },
-    };
-    Object.assign(store, { host });
+    });
   });
-  await keys("a", "Backspace");
   const say = (text: string, type?: "final") =>
     page.evaluate(([text, type]) => heard.say(text, type), [text, type] as const);
   const microphone = page.getByRole("button", { name: "听写" });
@@ -471,7 +468,7 @@ test("what is said flows in around what the person corrects, and stops for good 
     heard.say("查名天的");
     return composer.store.snapshot().drafts.main;
   });
-  expect(meanwhile).toBe("");
+  expect(meanwhile).toBeUndefined();
   await expect.poll(draft).toBe("查名天的");
   await keys("ArrowLeft", "ArrowLeft");
   await say("查名天的天气");

@@ -15,7 +15,8 @@ import { Composer } from "./Composer.tsx";
 const query = new URLSearchParams(location.search);
 document.documentElement.dataset.theme = query.get("theme") ?? "system";
 
-const store = createStore({ host: demoHost(query.get("demo") ?? "chat") });
+// A host of its own, whose members may be exchanged while the composer is shown.
+const store = createStore({ host: { ...demoHost(query.get("demo") ?? "chat") } });
 setStore(store);
 store.send = async (chat, typed, { attachments = [], coming } = {}) => {
   const { text = typed } = (await coming) ?? {};
