@@ -194,9 +194,16 @@ test("the list follows its end, and tells what came while the reader was away", 
     }
   });
   await expect.poll(atEnd).toBe(true);
-  await page.mouse.move(400, 300);
-  for (let notch = 0; notch < 5; notch++) await page.mouse.wheel(0, -60);
-  await page.waitForTimeout(100);
+  // A wheel's small steps add up, whatever comes between them.
+  await page.locator(list).evaluate(async (element) => {
+    for (let notch = 0; notch < 5; notch++) {
+      const { scrollHeight } = element;
+      element.dispatchEvent(new WheelEvent("wheel", { deltaY: -60 }));
+      element.scrollBy(0, -60);
+      while (element.scrollHeight === scrollHeight) await new Promise(requestAnimationFrame);
+    }
+  });
+  await toEnd().waitFor();
   const top = () => page.locator(list).evaluate((element) => element.scrollTop);
   // What is drawn above in advance may be higher or lower than it was taken for; the reader sees nothing of that.
   const seen = () =>
@@ -413,16 +420,22 @@ test("a formula nested so deep that it would end the page is shown as it is writ
 });
 
 test("no press allows what has just come, or moved to where the press was meant for something else", async () => {
-  const ask = (...ids: string[]) =>
-    page.evaluate((ids) => {
-      const card = { sessionKey: "agent:a:main", command: "shell.run", category: "shell", title: "运行命令" };
-      const expiresAt = Date.now() + 600_000;
-      chat.store.patch(({ approvals }) => ({
-        approvals: ids.map(
-          (id) => approvals.find((one) => one.id === id) ?? { ...card, id, code: id, expiresAt },
-        ),
-      }));
-    }, ids);
+  const ask = (...ids: string[]) => page.evaluate((ids) => chat.ask(...ids), ids);
+  /** Asks, and at once presses what stands there or has the focus: from outside the page that could come too late. */
+  const pressAtOnce = (ids: string[], at?: { x: number; y: number }) =>
+    page.evaluate(
+      async ([ids, at]) => {
+        chat.ask(...ids);
+        // A disabled button loses the focus once it is drawn.
+        for (let frame = 0; frame < 2; frame++) await new Promise(requestAnimationFrame);
+        const met = at ? document.elementFromPoint(at.x, at.y) : document.activeElement;
+        const button = met!.closest("button")!;
+        const { textContent } = button;
+        button.click();
+        return textContent;
+      },
+      [ids, at] as const,
+    );
   const waiting = () => page.evaluate(() => chat.store.snapshot().approvals.map(({ id }) => id));
   const button = (name: string) => page.getByRole("button", { name, exact: true }).last();
   const all = button("全部允许一次（2 项）");
@@ -434,9 +447,8 @@ test("no press allows what has just come, or moved to where the press was meant 
   await settled();
   const { x, y } = await restingPlace(button("允许一次"));
   expect(y).toBeLessThan((await restingPlace(page.getByRole("textbox"))).y);
-  await ask("rm -r ~");
-  await frames();
-  await page.mouse.click(x + 20, y + 10);
+  await page.mouse.move(x + 20, y + 10);
+  expect(await pressAtOnce(["rm -r ~"], { x: x + 20, y: y + 10 })).toBe("允许一次");
   expect(await waiting()).toEqual(["rm -r ~"]);
   // Whoever presses too early goes on pressing, faster than a click of its own.
   const pressOn = async () => {
@@ -449,10 +461,8 @@ test("no press allows what has just come, or moved to where the press was meant 
   await ask("ls", "pwd");
   await settled(all);
   await all.focus();
-  await ask("ls", "pwd", "rm -r ~");
   // Whoever works with the keys stays where they are.
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("全部允许一次（3 项）");
-  await page.getByRole("button", { name: "全部允许一次" }).evaluate((one: HTMLElement) => one.click());
+  expect(await pressAtOnce(["ls", "pwd", "rm -r ~"])).toBe("全部允许一次（3 项）");
   expect(await waiting()).toEqual(["ls", "pwd", "rm -r ~"]);
   await ask("ls", "pwd");
   await all.click();

@@ -48,6 +48,7 @@ async function joined(local: LocalChange = {}, more = {}) {
     halvex.onNode((status) => {
       heard.node = status;
     });
+    void halvex.state(); // what was told before comes again
     return heard;
   });
   await until(async () => expect((await heard.jsonValue()).node).toBe("online"));
@@ -174,11 +175,13 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
   const { page, card, shell } = await joined({ channels: { shell: true } });
   const answer = call("shell.run", { command: "touch made.txt" });
   const asked = await card();
-  gateway.switches.restart({ downFor: 1000 });
+  gateway.switches.unreachable({ endpoint: 0 });
+  gateway.switches.cut();
   await until(async () =>
     expect(await page.evaluate(async () => (await halvex.state()).phase)).toBe("connecting"),
   );
   await decide(page, asked.id, "once");
+  gateway.switches.unreachable({ endpoint: 0, on: false });
   expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
   expect(existsSync(join(home, "made.txt"))).toBe(true);
   expect(shell.output).toBe("");

@@ -75,13 +75,13 @@ test("two windows call the gateway and hear it, also after it was gone for a whi
 });
 
 test("a further start hands its link to the first and ends", async () => {
-  const shell = startShell({ args: ["halvexbot://apps"] });
+  const shell = startShell({ args: ["halvexbot://settings"] });
   const page = await shell.page();
+  await page.getByRole("dialog", { name: "设置" }).waitFor();
   const links = await hearLinks(page);
-  await until(async () => expect(await links()).toEqual(["halvexbot://apps"]));
   const second = startShell({ data: shell.data, args: ["--x", "HALVEXBOT://bot?id=main"] });
   expect(await second.exited).toBe(0);
-  await until(async () => expect(await links()).toEqual(["halvexbot://apps", "HALVEXBOT://bot?id=main"]));
+  await until(async () => expect(await links()).toEqual(["HALVEXBOT://bot?id=main"]));
   expect((await shell.look()).windows).toHaveLength(1);
 });
 
@@ -159,7 +159,12 @@ test("the windows come back when the browser dies, and none stays when the shell
   await shell.page("?solo=main");
   await wait(1000); // a browser that dies right after its start is not started again
   const { browser } = await shell.look();
-  void page.evaluate(() => halvex.copy("a")).catch(() => {});
+  // Always asks for something, also as the browser dies.
+  await page.evaluate(() => {
+    void (async () => {
+      for (;;) await halvex.copy("a");
+    })();
+  });
   process.kill(browser, "SIGKILL");
   await until(async () => expect((await shell.look()).browser).not.toBe(browser));
   const { windows } = await shell.look();
