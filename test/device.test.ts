@@ -12,7 +12,7 @@ import type { Host } from "../src/shared/channels.ts";
 import type { PluginQuestion } from "../src/shared/methods/permissions.ts";
 import type { Approval, Decision, LocalChange, TrailEntry } from "../src/shared/records.ts";
 import { startShell, stopShells } from "./shell.ts";
-import { until } from "./until.ts";
+import { patience, until } from "./until.ts";
 
 declare const halvex: Host;
 
@@ -75,7 +75,10 @@ const decide = (page: Page, id: string, decision: Decision["decision"]) =>
   page.evaluate(([id, decision]) => halvex.decide(id, { decision }), [id, decision] as const);
 
 const call = (command: string, params: object = {}, more: Partial<DeviceCall> = {}) =>
-  gateway.devices.call({ command, params: { ...params }, sessionKey: "agent:main:main", ...more });
+  gateway.devices.call({
+    ...{ command, params: { ...params }, sessionKey: "agent:main:main", timeoutMs: patience },
+    ...more,
+  });
 
 const refused = (code: string) => ({
   ok: false,
