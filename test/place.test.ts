@@ -95,10 +95,12 @@ test.concurrent("the Bots move from the cloud to this Mac and back", async () =>
   await link.call("chat.send", message);
   await until(() => expect(called).toEqual(["calendar.events"]));
   await node.detach();
-  expect(await link.request("/session/status")).toMatchObject({ place: "local", runState: "running" });
+  // A gateway that is too busy to answer in time doesn't count as running.
+  await until(async () =>
+    expect(await link.request("/session/status")).toMatchObject({ place: "local", runState: "running" }),
+  );
   expect(await link.request("/session/bots")).toBeInstanceOf(Array);
   expect(await link.request("/session/plan")).toHaveProperty("percent");
-  /** A gateway that is too busy to answer in time doesn't count as running. */
   const act = (action: HostAction, awake: boolean) =>
     until(async () =>
       expect(await places.handlers.hostAction(action)).toMatchObject({ awake, running: true }),
