@@ -75,10 +75,7 @@ const decide = (page: Page, id: string, decision: Decision["decision"]) =>
   page.evaluate(([id, decision]) => halvex.decide(id, { decision }), [id, decision] as const);
 
 const call = (command: string, params: object = {}, more: Partial<DeviceCall> = {}) =>
-  gateway.devices.call({
-    ...{ command, params: { ...params }, sessionKey: "agent:main:main", timeoutMs: patience },
-    ...more,
-  });
+  gateway.devices.call({ command, params: { ...params }, sessionKey: "agent:main:main", ...more });
 
 const refused = (code: string) => ({
   ok: false,
@@ -240,7 +237,7 @@ test("a Bot reads and operates the applications that were allowed to it, and no 
   const { snapshotId } = payload;
   expect(await call("screen.act", { snapshotId, ref: "e1", value: "早" })).toMatchObject({ ok: true });
 
-  const picture = await call("screen.image", { ...notes, ref: "e1" });
+  const picture = await call("screen.image", { ...notes, ref: "e1" }, { timeoutMs: patience });
   expect(picture.ok || picture.error.code).toBe("TOO_LARGE");
 
   for (const [command, params, named, more] of [

@@ -289,8 +289,7 @@ test("every call is answered or fails with its sentence, whenever the link is cu
       if (outcome.status === "fulfilled") {
         expect(outcome.value).toHaveProperty("agents");
         answered += 1;
-      } else
-        expect(outcome.reason.message).toMatch(/^(还没连上(云电脑|网关)|连接(断了|已经关掉)，没有等到回答)$/);
+      } else expect(outcome.reason.message).toMatch(/^(还没连上(云电脑|网关)|连接断了，没有等到回答)$/);
     server.switches.cut();
     await phase("connecting");
   }
