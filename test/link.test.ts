@@ -45,8 +45,12 @@ const serve = async (options: ServerOptions = {}) => {
   server = await startServer(options);
 };
 
-/** The connection as the shell opens it, on a clock that runs so many times as fast. */
-async function connect(times = 20, desktop: Partial<Pick<Desktop, "sealing">> = { sealing: null }) {
+/** The connection as the shell opens it, on a clock that runs so many times as fast, but for waits from `limits` ms on. */
+async function connect(
+  times = 20,
+  desktop: Partial<Pick<Desktop, "sealing">> = { sealing: null },
+  limits?: number,
+) {
   const states: LinkState[] = [];
   const events: GatewayEvent[] = [];
   const connection = openConnection(
@@ -58,7 +62,7 @@ async function connect(times = 20, desktop: Partial<Pick<Desktop, "sealing">> = 
       data,
       version: "1",
       local: nothingInstalled,
-      clock: hurried(times),
+      clock: hurried(times, limits),
       state: (state) => states.push(state),
       event: (event) => events.push(event),
     },
@@ -269,8 +273,8 @@ test("a Mac that took over everything from another one is a device of its own, a
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {
   await serve();
-  // The link is patient for seconds: on a faster clock a busy computer would seem to be a dead gateway.
-  const { link, phase } = await connect(10);
+  // What the link is patient for takes its time: on a faster clock a busy computer would seem to be a dead gateway.
+  const { link, phase } = await connect(10, undefined, 1500);
   await link.pair(server.switches.code());
   let seed = 7;
   const random = (below: number) => {
