@@ -173,7 +173,7 @@ test("who lets a Bot read for the rest of a turn lets it read no committed secre
 
 test("a question outlives a lost link, and its answer reaches the Bot", async () => {
   const { page, card, shell } = await joined({ channels: { shell: true } });
-  const answer = call("shell.run", { command: "touch made.txt" });
+  const answer = call("shell.run", { command: "touch made.txt" }, { timeoutMs: patience });
   const asked = await card();
   gateway.switches.unreachable({ endpoint: 0 });
   gateway.switches.cut();
@@ -181,9 +181,9 @@ test("a question outlives a lost link, and its answer reaches the Bot", async ()
     expect(await page.evaluate(async () => (await halvex.state()).phase)).toBe("connecting"),
   );
   await decide(page, asked.id, "once");
+  await until(() => expect(existsSync(join(home, "made.txt"))).toBe(true));
   gateway.switches.unreachable({ endpoint: 0, on: false });
   expect(await answer).toMatchObject({ ok: true, payload: { exitCode: 0 } });
-  expect(existsSync(join(home, "made.txt"))).toBe(true);
   expect(shell.output).toBe("");
 });
 

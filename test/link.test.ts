@@ -273,7 +273,8 @@ test("a Mac that took over everything from another one is a device of its own, a
 
 test("every call is answered or fails with its sentence, whenever the link is cut", async () => {
   await serve();
-  // What the link is patient for takes its time: on a faster clock a busy computer would seem to be a dead gateway.
+  // The look for a lost gateway takes its time, and so does every longer wait: on a busy computer it would else overtake
+  // the link's own attempt, and a gateway would seem dead.
   const { link, phase } = await connect(10, undefined, 1500);
   await link.pair(server.switches.code());
   let seed = 7;

@@ -9,7 +9,7 @@ import { openConnection } from "../src/main/link/connection.ts";
 import { introduction, machine } from "../src/main/link/device.ts";
 import { LocalGateway } from "../src/main/place/local-gateway.ts";
 import { Places } from "../src/main/place/places.ts";
-import type { HostAction, Place } from "../src/shared/records.ts";
+import type { Place } from "../src/shared/records.ts";
 import { bundle, hurry, mac, readyAt } from "./hosts.ts";
 import { until } from "./until.ts";
 
@@ -101,17 +101,15 @@ test.concurrent("the Bots move from the cloud to this Mac and back", async () =>
   );
   expect(await link.request("/session/bots")).toBeInstanceOf(Array);
   expect(await link.request("/session/plan")).toHaveProperty("percent");
-  const act = (action: HostAction, awake: boolean) =>
-    until(async () =>
-      expect(await places.handlers.hostAction(action)).toMatchObject({ awake, running: true }),
-    );
-  await act("awake", true);
-  await act("restart", true);
+  expect(await places.handlers.hostAction("awake")).toMatchObject({ awake: true });
+  expect(await places.handlers.hostAction("restart")).toMatchObject({ awake: true });
+  expect((await fetch(readyAt(layout))).status).toBe(401);
+  await until(async () => expect(await places.handlers.place()).toMatchObject({ running: true }));
   await ready("local");
   const awake = () =>
     spawnSync("ps", ["-axo", "command="]).stdout.toString().split(tools.caffeinate).length - 1;
   await until(() => expect(awake()).toBe(1));
-  await act("sleep", false);
+  expect(await places.handlers.hostAction("sleep")).toMatchObject({ awake: false });
   await until(() => expect(awake()).toBe(0));
 
   did.length = 0;

@@ -289,7 +289,7 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     const enters = random() < (place.enter ?? 0);
 
     // Where the chat that a link leads to is open already, nothing tells when it has come.
-    if (!place.bot) await show("main");
+    if (await draftOf("digest").isVisible()) await show("main");
     await place.go();
     if (place.text && !place.fresh) words = ` ${words}`;
     let coming: Promise<unknown> | undefined;
