@@ -1,6 +1,8 @@
 import { spawnSync } from "node:child_process";
 import { randomInt } from "node:crypto";
+import { once } from "node:events";
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll } from "vitest";
@@ -50,8 +52,19 @@ export function readyAt({ runner }: HostLayout): string {
   return `${addressesAt(Number(shift)).control}/ready`;
 }
 
-/** Other runs on this computer have their gateways elsewhere. */
-const ports = 1500 + 700 * randomInt(15);
+/** Other tests on this computer have their gateways elsewhere: whoever listens at the first of these ports has them all. */
+async function freePorts(): Promise<number> {
+  const first = 1500 + 700 * randomInt(15);
+  const holder = createServer().listen(Number(new URL(addressesAt(first).control).port), "127.0.0.1");
+  try {
+    await once(holder, "listening");
+  } catch {
+    return freePorts();
+  }
+  ends.push(() => holder.close());
+  return first + 20;
+}
+const ports = await freePorts();
 
 /** A Mac whose person lets the Bots live there. */
 export function mac(number: number) {
