@@ -52,9 +52,9 @@ export function readyAt({ runner }: HostLayout): string {
   return `${addressesAt(Number(shift)).control}/ready`;
 }
 
-/** Other tests on this computer have their gateways elsewhere: whoever listens at the first of these ports has them all. */
+/** Other files and runs have their Macs elsewhere: whoever listens at the first of these ports has them all. */
 async function freePorts(): Promise<number> {
-  const first = 1500 + 700 * randomInt(15);
+  const first = 3000 + 700 * randomInt(14); // below are those of local-gateway.test.ts
   const holder = createServer().listen(Number(new URL(addressesAt(first).control).port), "127.0.0.1");
   try {
     await once(holder, "listening");

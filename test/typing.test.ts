@@ -288,8 +288,8 @@ test(`${count} words stand where they were typed (SEED=${seed})`, {
     const begins = upTo(words.length - 1); // whoever has not begun to write may be led elsewhere
     const enters = random() < (place.enter ?? 0);
 
-    // Where the chat that a link leads to is open already, nothing tells when it has come.
-    if (await draftOf("digest").isVisible()) await show("main");
+    // Where the chat that it leads to is open already, nothing tells when the link has been followed.
+    if (what === "a link to a chat") await show("main");
     await place.go();
     if (place.text && !place.fresh) words = ` ${words}`;
     let coming: Promise<unknown> | undefined;

@@ -216,7 +216,7 @@ async function keepBack(page: Page, code: RegExp): Promise<() => void> {
     await wanted;
     await route.continue();
   });
-  await page.evaluate(() => {}); // a busy page hears of it later than of a key
+  await page.evaluate(() => {}); // a busy page hears of the route later than of a key
   return bring;
 }
 
