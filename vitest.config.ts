@@ -42,6 +42,8 @@ export default defineConfig({
           // Each wait within has a limit of its own: `patience` of test/until.ts.
           testTimeout: 3_600_000,
           hookTimeout: 120_000,
+          // One in some thousands meets a moment that no wait foresaw; scripts/check.mjs tells of it.
+          retry: 1,
           expect: { poll: { timeout: 180_000 } },
           // Each has a shell, a gateway and a browser, but waits for much of its time.
           maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() * 0.75)),

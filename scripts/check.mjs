@@ -30,7 +30,12 @@ async function test() {
     ...process.argv.slice(2),
   ]);
   try {
-    const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(readFileSync(report, "utf8"));
+    const { numPassedTests, numFailedTests, numPendingTests, testResults } = JSON.parse(
+      readFileSync(report, "utf8"),
+    );
+    for (const { status, fullName, failureMessages } of testResults.flatMap((file) => file.assertionResults))
+      if (status === "passed" && failureMessages.length > 0)
+        say(`Passed at its second try: ${fullName}\n${failureMessages[0]}\n`);
     say(`${numPassedTests} passed, ${numFailedTests} failed, ${numPendingTests} skipped`);
     return numPassedTests === 0 ? 1 : code;
   } catch {

@@ -212,6 +212,7 @@ const settled = () =>
 
 test(`${count} messages arrive once each, or stay with their text (SEED=${seed})`, {
   timeout: 12_000 * Math.max(300, count),
+  retry: 0, // a message that is lost once is lost
 }, async () => {
   const began = Date.now();
   await start();

@@ -66,8 +66,11 @@ async function freePorts(): Promise<number> {
 }
 const ports = await freePorts();
 
-/** A Mac whose person lets the Bots live there. */
-export function mac(number: number) {
+let macs = 0;
+
+/** A new Mac whose person lets the Bots live there. */
+export function mac() {
+  const number = macs++;
   const home = join(folder, `${number} it's <home> & "hearth"`);
   const layout = hostLayout({ brand: "Halvex Bot", demoBuild: true, portShift: ports + 20 * number }, home);
   const path = standIns(join(folder, `tools-${number}`)).path;

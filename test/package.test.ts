@@ -78,11 +78,10 @@ const tools = {
 };
 
 /** Makes the application with these tools in the place of the system's. */
-async function make(name: string, played: Record<string, string>, more: NodeJS.ProcessEnv = {}) {
-  const place = join(folder, name);
+async function make(played: Record<string, string>, more: NodeJS.ProcessEnv = {}) {
+  const place = mkdtempSync(join(folder, "made-"));
   const noted = join(place, "noted");
   const { version } = JSON.parse(readFileSync("node_modules/electron/package.json", "utf8"));
-  mkdirSync(place);
   writeFileSync(join(place, `electron-v${version}-darwin-arm64.zip`), toolkit());
   for (const [tool, script] of Object.entries(played))
     writeFileSync(join(place, tool), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
@@ -105,7 +104,7 @@ async function make(name: string, played: Record<string, string>, more: NodeJS.P
 }
 
 test("an application that could not be signed is not reported as made", async () => {
-  const { code, said } = await make("unsigned", { ...tools, codesign: "echo no such key >&2; exit 1" });
+  const { code, said } = await make({ ...tools, codesign: "echo no such key >&2; exit 1" });
   expect(code).toBe(1);
   expect(said).toMatch(/could not be made: .*no such key/s);
   expect(said).not.toMatch(/^Made|^\s+at /m);
@@ -113,7 +112,7 @@ test("an application that could not be signed is not reported as made", async ()
 
 test("an application that Apple refuses is not reported as made", async () => {
   const xcrun = `case "$2" in submit) echo '{"id":"1","status":"Invalid"}';; log) echo not signed well;; esac`;
-  const { code, said } = await make("refused", { ...tools, xcrun }, { HALVEX_NOTARY_PROFILE: "profile" });
+  const { code, said } = await make({ ...tools, xcrun }, { HALVEX_NOTARY_PROFILE: "profile" });
   expect(code).toBe(1);
   expect(said).toMatch(/did not pass the application: .*not signed well/s);
   expect(said).not.toMatch(/^Made/m);
@@ -123,7 +122,7 @@ test("a Mac's application is whole, says who it is, and brings all that its shel
   const parts = join(folder, "parts");
   mkdirSync(join(parts, "host"), { recursive: true });
   writeFileSync(join(parts, "host/node"), program());
-  const { code, said, noted, leave } = await make("signed", tools, {
+  const { code, said, noted, leave } = await make(tools, {
     HALVEX_NOTARY_PROFILE: "profile",
     HALVEX_PARTS: parts,
   });

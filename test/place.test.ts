@@ -25,8 +25,8 @@ beforeAll(async () => {
 });
 
 /** A Mac whose application brings the practice gateway along. Each start takes up what the one before had kept. */
-function application(number: number) {
-  const { layout, tools } = mac(number);
+function application() {
+  const { layout, tools } = mac();
   const did: string[] = [];
   return {
     layout,
@@ -58,7 +58,7 @@ function application(number: number) {
 
 test.concurrent("the Bots move from the cloud to this Mac and back", async () => {
   const cloud = await startServer();
-  const { layout, tools, did, start } = application(9);
+  const { layout, tools, did, start } = application();
   const { link, vault, host, places, gateway } = await start();
   const ready = (place: Place) => until(() => expect(link.state).toMatchObject({ phase: "ready", place }));
 
@@ -139,7 +139,7 @@ test.concurrent("the Bots move from the cloud to this Mac and back", async () =>
 
 test.concurrent("a move that a quit cuts short goes on at the next start", async () => {
   const cloud = await startServer();
-  const { did, start } = application(12);
+  const { did, start } = application();
   const first = await start();
   cloud.switches.trouble({ at: "/session/place", answer: { place: "cloud", online: true } });
   await first.places.pairThenSettle(cloud.switches.code());
@@ -160,7 +160,7 @@ test.concurrent("a move that a quit cuts short goes on at the next start", async
 
 test.concurrent("who signs out and quits at once leaves no gateway at work on this Mac", async () => {
   const cloud = await startServer();
-  const { layout, tools, start } = application(13);
+  const { layout, tools, start } = application();
   const first = await start();
   cloud.switches.trouble({ at: "/session/place", answer: { place: "local", online: false } });
   await first.places.pairThenSettle(cloud.switches.code());
@@ -176,8 +176,6 @@ test.concurrent("who signs out and quits at once leaves no gateway at work on th
   expect(second.vault.read().leaving).toBeUndefined();
   await cloud.stop();
 });
-
-let macs = 20;
 
 /** A code that opens an account and names no gateway, as a sign-in in the browser may bring it. */
 const accountAlone = ({ switches }: GatewayServer) => `hx1::${switches.code().split(":").at(-1)}`;
@@ -205,7 +203,7 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
     "cloud",
   ],
 ])("the first days of %s end at the person's own Bots", async (_, codeOf, told, home) => {
-  const { layout, start } = application(++macs);
+  const { layout, start } = application();
   const [cloud, other] = [await startServer(), await startServer()];
   const letIn = setInterval(() => cloud.switches.approve(), 100);
   const tellPlace = () => cloud.switches.trouble({ at: "/session/place", answer: told });
@@ -250,7 +248,7 @@ test.concurrent.each<[string, (server: GatewayServer) => string, { place: Place;
 });
 
 test.concurrent("whoever has no Bots yet comes back to the sign-in screen when the next sign-in fails or is given up", async () => {
-  const { start } = application(++macs);
+  const { start } = application();
   const cloud = await startServer();
   const { link, vault, places } = await start();
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
@@ -274,7 +272,7 @@ test.concurrent("whoever has no Bots yet comes back to the sign-in screen when t
 });
 
 test.concurrent("whoever signs out while their Bots are being started leaves none at work", async () => {
-  const { start, layout, tools, did } = application(++macs);
+  const { start, layout, tools, did } = application();
   const cloud = await startServer();
   const { vault, places } = await start(undefined, [bundle("mute", "setInterval(() => {}, 1000);")]);
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
@@ -289,7 +287,7 @@ test.concurrent("whoever signs out while their Bots are being started leaves non
 });
 
 test.concurrent("whoever waits to be let in as a guest comes there, though their own Bots are ready first", async () => {
-  const { start, did } = application(++macs);
+  const { start, did } = application();
   const [cloud, host] = [await startServer(), await startServer()];
   const { link, vault, places } = await start();
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
@@ -312,7 +310,7 @@ test.concurrent("whoever waits to be let in as a guest comes there, though their
 });
 
 test.concurrent("a computer that can't hold the Bots of a new account asks for another sign-in at the next start, too", async () => {
-  const { start } = application(++macs);
+  const { start } = application();
   const cloud = await startServer();
   const { link, vault, places } = await start(undefined, []);
   vault.write((keys) => ({ ...keys, cloud: cloud.url }));
@@ -328,7 +326,7 @@ test.concurrent("a computer that can't hold the Bots of a new account asks for a
 });
 
 test.concurrent("people whose accounts are alike in name are asked which Bots are theirs, and find them", async () => {
-  const { layout, start } = application(++macs);
+  const { layout, start } = application();
   const cloud = await startServer();
   let answers: boolean[] = [];
   const { link, vault, places } = await start(async () => answers.shift() ?? expect.fail("asked once more"));

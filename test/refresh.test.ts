@@ -22,8 +22,8 @@ rmSync(join(broken, "node/bin/node"));
 writeFileSync(join(broken, "node/bin/node"), "#!/bin/sh\nexit 1\n", { mode: 0o755 });
 
 /** A Mac whose application can be killed. */
-function mortal(number: number) {
-  const { layout, tools } = mac(number);
+function mortal() {
+  const { layout, tools } = mac();
   return {
     layout,
     /** Starts the application; true when it was killed. */
@@ -37,7 +37,7 @@ function mortal(number: number) {
 }
 
 test.concurrent("a gateway is installed and refreshed, and a new one that doesn't run gives way to the one before", async () => {
-  const { start, answer, layout } = mortal(0);
+  const { start, answer, layout } = mortal();
   await start(older);
   expect(await answer()).toBe("1/1");
   const token = readFileSync(layout.token, "utf8");
@@ -50,7 +50,7 @@ test.concurrent("a gateway is installed and refreshed, and a new one that doesn'
 });
 
 test.concurrent("a disk without room for the gateway is told, and gets back what was taken of it", async () => {
-  const { layout, tools } = mac(11);
+  const { layout, tools } = mac();
   const cp = join(folder, "full-cp");
   const script = '#!/bin/sh\nmkdir -p "$3" && echo "cp: $3: No space left on device" >&2\nexit 1\n';
   writeFileSync(cp, script, { mode: 0o755 });
@@ -63,7 +63,7 @@ test.concurrent("a disk without room for the gateway is told, and gets back what
 });
 
 test.concurrent("without a bundle the program comes from its folder and its packages from the registry", async () => {
-  const { layout, tools } = mac(10);
+  const { layout, tools } = mac();
   const runtimes = join(layout.home, ".nvm/versions/node");
   const source = join(folder, "source");
   const files = {
@@ -105,8 +105,8 @@ test.concurrent("the next start works after a kill before any step of a refresh,
   let next = 0;
   let last = Number.POSITIVE_INFINITY;
   /** Refreshes one Mac's gateway over and over, to and fro, and each time kills the application a step later. */
-  async function work(number: number): Promise<void> {
-    const { start, answer } = mortal(number);
+  async function work(): Promise<void> {
+    const { start, answer } = mortal();
     await start(older);
     for (let [version, step] = [2, next++]; step < last; [version, step] = [3 - version, next++]) {
       const bundle = version === 2 ? newer : older;
@@ -119,6 +119,6 @@ test.concurrent("the next start works after a kill before any step of a refresh,
       expect(await answer(), `killed at ${step}`).toBe(`${version}/${version}`);
     }
   }
-  await Promise.all([1, 2, 3, 4, 5, 6, 7, 8].map(work));
+  await Promise.all(Array.from({ length: 8 }, work));
   expect(last).toBeGreaterThan(20);
 });

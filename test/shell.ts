@@ -95,7 +95,7 @@ export class Shell {
     for (;;) {
       const page = context?.pages().find(wanted);
       if (page) return page;
-      await new Promise((done) => setTimeout(done, 20));
+      await this.#moment();
     }
   }
 
@@ -151,13 +151,22 @@ export class Shell {
 
   async #connect(): Promise<void> {
     for (;;) {
-      const there = await this.#ask({ connect: true }).then(
-        () => true,
-        () => false,
-      );
+      const there = await Promise.race([
+        this.#ask({ connect: true }).then(
+          () => true,
+          () => false,
+        ),
+        this.exited.then(() => false),
+      ]);
       if (there) return;
-      await new Promise((done) => setTimeout(done, 20));
+      await this.#moment();
     }
+  }
+
+  /** Before the next look for what comes while the shell runs. */
+  async #moment(): Promise<void> {
+    if (!this.#process.connected) throw new Error(`The shell has ended.\n${this.output}`);
+    await new Promise((done) => setTimeout(done, 20));
   }
 
   async #drive(): Promise<Browser> {

@@ -1,6 +1,6 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { afterAll, expect, test } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { type GatewayServer, startServer } from "../dev/server/server.ts";
 import { said } from "../src/renderer/demo/world/runs.ts";
 import { fence } from "../src/renderer/demo/world/seeds/build.ts";
@@ -24,7 +24,7 @@ web.on("connect", (_, socket) => {
   web.emit("connection", socket);
 });
 
-afterAll(async () => {
+afterEach(async () => {
   await stopShells();
   await gateway?.stop();
   web.close();

@@ -19,7 +19,7 @@ declare const halvex: Host;
 
 const count = Number(process.env.WORDS ?? 60);
 const seed = Number(process.env.SEED) || Date.now() % 1_000_000;
-const random = createRandom(seed);
+let random = createRandom(seed);
 const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
 const upTo = (most: number) => Math.ceil(random() * most);
 
@@ -80,6 +80,7 @@ interface Place {
 test(`${count} words stand where they were typed (SEED=${seed})`, {
   timeout: 60_000 * count,
 }, async () => {
+  random = createRandom(seed); // a second try types the same
   gateway = await startServer({
     answer: (message) => (reply) => {
       const [asked, site] = message.split(" ");

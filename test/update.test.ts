@@ -37,8 +37,11 @@ afterAll(async () => {
   for (const folder of [near, far]) if (folder) rmSync(folder, { recursive: true, force: true });
 });
 
-/** A Mac with the application in one folder and its data in another. */
-function mac(owner: string, volume: string) {
+let macs = 0;
+
+/** A new Mac with the application in one folder and its data in another. */
+function mac(volume: string) {
+  const owner = `owner ${++macs}`;
   const bundle = join(volume, "Applications", owner, name);
   for (const [file, content] of Object.entries(bundleFiles(app, before))) {
     mkdirSync(dirname(join(bundle, file)), { recursive: true });
@@ -87,7 +90,7 @@ describe.each([
 ])("an application %s", (_, volume) => {
   /** Kills the application in the midst of an update and starts it again; false when it ended before. */
   async function survives(killer: Killer): Promise<boolean> {
-    const { run, installed, opened, tools } = mac(JSON.stringify(killer).replace(/\W+/g, "-"), volume);
+    const { run, installed, opened, tools } = mac(volume);
     if ("tool" in killer) tools.play(killer.tool, { kill: true, run: killer.run });
     const killed = await run("step" in killer ? { dieAt: killer.step } : {});
     await until(() => expect([before, after]).toContain(installed()));
@@ -99,7 +102,7 @@ describe.each([
 
   test.skipIf(!volume)("goes on with an update that it quit in the midst of", async () => {
     for (const quitIn of ["checking", "downloading", "verifying", "ready"] as const) {
-      const { run, installed, opened } = mac(quitIn, volume);
+      const { run, installed, opened } = mac(volume);
       await run({ quitIn });
       // What is ready takes its place at any quit; only who asked for that has it opened again.
       expect(installed()).toBe(quitIn === "ready" ? after : before);

@@ -402,6 +402,7 @@ test("a double click and a key that is held do what one press does", async () =>
 
   await page.keyboard.press("Control+,");
   const choice = page.getByRole("switch", { name: /发送/ });
+  await restingPlace(choice);
   await choice.dblclick({ delay: 100 });
   expect(await choice.getAttribute("aria-checked")).toBe("true");
   await choice.click();
