@@ -44,6 +44,7 @@ export default defineConfig({
           hookTimeout: 120_000,
           // One in some thousands meets a moment that no wait foresaw; scripts/check.mjs tells of it.
           retry: 1,
+          chaiConfig: { truncateThreshold: 1000 },
           expect: { poll: { timeout: 180_000 } },
           // Each has a shell, a gateway and a browser, but waits for much of its time.
           maxWorkers: Number(process.env.SIDE) || Math.max(1, Math.floor(availableParallelism() * 0.75)),

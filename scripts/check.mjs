@@ -35,7 +35,7 @@ async function test() {
     );
     for (const { status, fullName, failureMessages } of testResults.flatMap((file) => file.assertionResults))
       if (status === "passed" && failureMessages.length > 0)
-        say(`Passed at its second try: ${fullName}\n${failureMessages[0]}\n`);
+        say(`Passed at its second try: ${fullName}\n${failureMessages.join("\n")}\n`);
     say(`${numPassedTests} passed, ${numFailedTests} failed, ${numPendingTests} skipped`);
     return numPassedTests === 0 ? 1 : code;
   } catch {

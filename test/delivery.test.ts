@@ -273,19 +273,23 @@ test(`${count} messages arrive once each, or stay with their text (SEED=${seed})
   expect(written.filter((one) => copies(one, last).length !== 1)).toEqual([]);
 });
 
-test.each(["window closed", "application ended"])("the last words of a draft stay (%s)", async (end) => {
-  const environment = { HALVEX_PAGES: pages };
-  const enter = async (data?: string) => {
-    const run = startShell({ ...(data && { data }), environment });
-    const page = await run.page();
-    await page.waitForFunction(() => "bare" in globalThis);
-    return { run, page };
-  };
-  const { run, page } = await enter();
-  await page.evaluate(() => bare.store.draft("main", "写到一半"));
-  if (end === "window closed") await (await run.look()).windows[0]?.close();
-  else await run.stop();
-  await run.exited;
-  const next = await enter(run.data);
-  expect(await next.page.evaluate(() => bare.store.snapshot().drafts.main)).toBe("写到一半");
-});
+test.each(["window closed", "application ended"])(
+  "the last words of a draft stay (%s)",
+  { retry: 0 },
+  async (end) => {
+    const environment = { HALVEX_PAGES: pages };
+    const enter = async (data?: string) => {
+      const run = startShell({ ...(data && { data }), environment });
+      const page = await run.page();
+      await page.waitForFunction(() => "bare" in globalThis);
+      return { run, page };
+    };
+    const { run, page } = await enter();
+    await page.evaluate(() => bare.store.draft("main", "写到一半"));
+    if (end === "window closed") await (await run.look()).windows[0]?.close();
+    else await run.stop();
+    await run.exited;
+    const next = await enter(run.data);
+    expect(await next.page.evaluate(() => bare.store.snapshot().drafts.main)).toBe("写到一半");
+  },
+);
