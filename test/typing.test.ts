@@ -19,7 +19,7 @@ declare const halvex: Host;
 
 const count = Number(process.env.WORDS ?? 60);
 const seed = Number(process.env.SEED) || Date.now() % 1_000_000;
-let random = createRandom(seed);
+let random: () => number;
 const pick = <T>(list: readonly T[]): T => list[Math.floor(random() * list.length)]!;
 const upTo = (most: number) => Math.ceil(random() * most);
 
